@@ -206,13 +206,8 @@ class OtherProgram {
 TEST(TopWindow, DISABLED_LeavesTheUserInAnotherProgramWhenAnOlderPressComes) {
   RegisterClass({.name = "Plain"});
   const auto make = [](DWORD style, int x, HWND owner) {
-    return CreateWindowEx({.class_name = "Plain",
-                           .style = style | WS_VISIBLE,
-                           .x = x,
-                           .y = 100,
-                           .cx = 300,
-                           .cy = 200,
-                           .parent = owner});
+    return CreateWindowEx(
+        {.class_name = "Plain", .style = style | WS_VISIBLE, .x = x, .y = 100, .cx = 300, .cy = 200, .parent = owner});
   };
   const HWND main = make(WS_OVERLAPPEDWINDOW, 100, 0), tool = make(WS_POPUP | WS_CAPTION, 600, main);
   const OtherProgram other;

@@ -68,9 +68,9 @@ bool MayBeActive(const Window& top) {
 // Only what opens late, when the user has already gone on, can be taken for a window that he went to by himself.
 void NoteOpened(HWND top) {
   MessageQueue& queue = Mine();
-  const std::optional<unsigned>& move = queue.last_move.report;
-  if (queue.served.number && move && int(queue.served.number - *move) < 0)
-    queue.last_opening = {queue.served.top, queue.served.number, top};
+  const MessageQueue::Served& served = queue.served;
+  if (served.number && queue.last_move.Since(served.time, served.number).value_or(1) <= 0)
+    queue.last_opening = {served.top, served.number, served.time, top};
 }
 
 // The window that becomes active when this one goes.
@@ -156,8 +156,15 @@ void GiveUp(HWND window) {
     return;
   }
   HWND heir = Heir(window);
+  // Input that had waited has closed it. The user has gone on, and keeps the keyboard there.
+  MessageQueue::Move& move = queue.last_move;
+  const bool stays = std::exchange(move.is_led_back, false) && move.entered != window &&
+                     IsWindowVisible(move.entered) && IsWindowEnabled(move.entered);
   Activate(heir, WA_ACTIVE);
-  if (heir) Display().Raise(heir, true);
+  if (stays)
+    move.is_led_back = true;
+  else if (heir)
+    Display().Raise(heir, true);
 }
 
 HWND GetActiveWindow() { return Mine().active; }

@@ -94,11 +94,8 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// Above 0: the input came after the user's last move to another window; below 0: before it. None if there was no move.
 std::optional<int> SinceTheMove(const InputEvent& event) {
-  const MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (!move.time) return std::nullopt;
-  return int(move.report ? event.number - *move.report : event.time - *move.time);
+  return MessageQueue::Current().last_move.Since(event.time, event.number);
 }
 
 // Whether the input waited while the user went on to another window.
@@ -128,7 +125,7 @@ bool NoteQuestionSince(DWORD time) {
   return true;
 }
 
-// Serves in its own window what waited while the user went on to another. The next input that is newer leads back there.
+// Serves in its own window what waited while the user went on to another. The next newer input leads back there.
 void LeadBack(HWND top, int how) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
   move.is_led_back = false;  // by an earlier one
@@ -243,6 +240,16 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
 
 bool WasTypedBeforeTheMove(const InputEvent& key) { return SinceTheMove(key).value_or(1) <= 0; }
 
+// 0 if that can't be used now.
+HWND LastFocusIn(HWND top) {
+  HWND last = 0;
+  {
+    Tree tree;
+    if (const Window* const w = tree[top]) last = w->last_focus;
+  }
+  return IsWindowVisible(last) && IsWindowEnabled(last) ? last : 0;
+}
+
 // A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
 // had the focus there, or 0 for any other key.
 HWND MeantBeforeTheMove(const InputEvent& event) {
@@ -252,12 +259,7 @@ HWND MeantBeforeTheMove(const InputEvent& event) {
   const MessageQueue::Served& opening = queue.last_opening;
   if (focused && focused == opening.opened && event.top == opening.top && int(event.number - opening.number) > 0)
     return 0;
-  HWND last = 0;
-  {
-    Tree tree;
-    if (const Window* const w = tree[event.top]) last = w->last_focus;
-  }
-  return IsWindowVisible(last) && IsWindowEnabled(last) ? last : 0;
+  return LastFocusIn(event.top);
 }
 
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
@@ -280,6 +282,8 @@ bool RouteKey(const InputEvent& event, bool remove, MSG* out) {
     out->hwnd = meant;
   }
   if (!out->hwnd) out->hwnd = queue.active;
+  // The user has come back from another program, and types before that has been reported.
+  if (!out->hwnd) out->hwnd = LastFocusIn(event.top);
   if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
@@ -300,6 +304,16 @@ void ForgetUnusedMove(HWND top) {
   tree[top]->last_use = move.use_before;
   std::erase(tree.Tops(), left);
   tree.Tops().insert(tree.Tops().begin(), left);
+}
+
+// The user has gone from this window to another program.
+void Leave(HWND top) {
+  MessageQueue::Move& move = MessageQueue::Current().last_move;
+  if (move.entered == top && std::exchange(move.is_led_back, false)) Activate(top, WA_ACTIVE);
+  if (GetActiveWindow() != top) return;
+  if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
+  Activate(0, WA_INACTIVE);
+  ForgetUnusedMove(top);
 }
 
 // The character for a key message that carries none, as those that programs make themselves.
@@ -562,12 +576,8 @@ void Activated(HWND top, bool active, bool by_mouse) {
         RaisePopup(wanted);
       else if (is_enabled)
         Activate(top, WA_ACTIVE);
-    } else if (MessageQueue::Move& move = MessageQueue::Current().last_move;
-               GetActiveWindow() == top || (move.is_led_back && move.entered == top)) {
-      move.is_led_back = false;
-      if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
-      Activate(0, WA_INACTIVE);
-      ForgetUnusedMove(top);
+    } else {
+      Leave(top);
     }
   });
 }

@@ -451,6 +451,77 @@ TEST_F(Windows, AreActiveForWhatTheUserDidInThemBeforeHeWentOn) {
   DestroyWindow(tool);
 }
 
+TEST_F(Windows, LeaveTheUserWhereHeIsWhenWhatHeDidBeforeClosesAnother) {
+  enum How { kHidden, kDestroyed, kByMouse };
+  for (const How how : {kHidden, kDestroyed, kByMouse}) {
+    const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+    const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {450, 150, 600, 250});
+    SetWindowProc(tool, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+      if (message != WM_KEYDOWN && message != WM_LBUTTONUP) return DefWindowProc(window, message, wparam, lparam);
+      how == kHidden ? ShowWindow(window, SW_HIDE) : DestroyWindow(window);
+      return LRESULT(0);
+    });
+    SetActiveWindow(tool);
+    if (how == kByMouse) inject::PressMouse(ClientToScreen(tool, {5, 5}));
+    testkit::WaitUntilIdle();
+    how == kByMouse ? inject::ReleaseMouse(ClientToScreen(tool, {5, 5})) : input::KeyEvent(tool, {VK_ESCAPE});
+    input::Activated(letter, true, true);
+    testkit::WaitUntilIdle();
+    input::KeyEvent(letter, {'B', "b"});
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), letter) << how;
+    for (const HWND window : {tool, letter}) DestroyWindow(window);
+  }
+}
+
+TEST_F(Windows, GetWhatWasTypedForThemWhenOneHasOpenedTheOther) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 150, 600, 250});
+  const HWND list = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 350, 600, 450});
+  const auto opens = [](HWND from, HWND opened) {
+    SetWindowProc(from, [=](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+      if (message == WM_KEYDOWN) ShowWindow(opened, SW_SHOW);
+      return DefWindowProc(window, message, wparam, lparam);
+    });
+  };
+  opens(left, letter);
+  opens(letter, list);
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{left, "left"}, {letter, "letter"}, {list, "list"}}, {WM_CHAR});
+  inject::TypeText("abc");
+  input::Activated(tool, true, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nletter WM_CHAR 98\nlist WM_CHAR 99\n");
+  for (const HWND window : {tool, letter, list}) DestroyWindow(window);
+}
+
+// The user leaves for another program and comes back.
+TEST_F(Windows, AreEnteredWhereTheUserWasLast) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  input::KeyEvent(top, {'A', "a"});
+  input::Activated(tool, true);
+  testkit::WaitUntilIdle();
+  input::Activated(tool, false);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), 0u);
+  input::Activated(top, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), tool);
+
+  // He types before the desktop has told that he is back.
+  SetFocus(left);
+  input::Activated(top, false);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{top, "top"}, {left, "left"}}, {WM_CHAR});
+  input::KeyEvent(top, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 98\n");
+  DestroyWindow(tool);
+}
+
 // The user comes back from another program, and types before that has been reported.
 TEST_F(Windows, KeepWhatIsTypedForTheBoxOverThem) {
   SetFocus(left);
