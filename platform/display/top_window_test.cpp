@@ -128,11 +128,14 @@ TEST(TopWindow, DISABLED_DoesntTakeItsRequestForTheDesktopsAnswer) {
   for (const HWND window : {asking, other}) DestroyWindow(window);
 }
 
-// Clicks the windows, which have the server's numbers, one after the other. Meanwhile the program stands still.
+// Clicks the windows, which have the server's numbers, one after the other. Meanwhile the program stands still. A
+// desktop that is still busy may keep the keyboard, so it is clicked again.
 void ClickWhileStill(const std::vector<std::string>& windows) {
   constexpr char kClick[] =
-      "xdotool mousemove --window $0 50 50 click 1\n"
-      "until [ $(xdotool getwindowfocus) = $0 ]; do sleep 0.01; done";
+      "while :; do\n"
+      "  xdotool mousemove --window $0 50 50 click 1\n"
+      "  for look in $(seq 100); do [ $(xdotool getwindowfocus) = $0 ] && exit; sleep 0.01; done\n"
+      "done";
   OnDisplayAndWait([&] {
     for (const std::string& window : windows) testkit::Program({"sh", "-c", kClick, window}).Wait();
   });
@@ -222,8 +225,9 @@ TEST(TopWindow, DISABLED_LeavesTheUserInAnotherProgramWhenAnOlderPressComes) {
     EXPECT_TRUE(AwaitKeyboard(tool));
     ClickWhileStill({other.Window()});
     EXPECT_TRUE(testkit::Eventually([&] { return !GetActiveWindow(); }));
+    presses = 0;
     ClickWhileStill({ServersNumber(main), other.Window()});
-    EXPECT_TRUE(testkit::Eventually([&] { return presses == i; }));
+    EXPECT_TRUE(testkit::Eventually([&] { return presses > 0; }));
     testkit::WaitUntilIdle();
     TypeAfterTheDesktop(ServersNumber(main), 100 + i * 10);
     EXPECT_TRUE(testkit::Eventually([&] { return other.HasGotKey() || GetActiveWindow(); }));
