@@ -87,13 +87,20 @@ HWND Heir(HWND window) {
 
 }  // namespace
 
+bool OpensBehindUser(HWND window) {
+  const MessageQueue::Move& move = Mine().last_move;
+  const HWND owner = GetWindow(window, GW_OWNER);
+  return move.is_led_back && move.entered != window && IsWindowVisible(move.entered) && IsWindowEnabled(move.entered) &&
+         (!owner || IsWindowEnabled(owner));
+}
+
 void Activate(HWND window, int how, bool focus) {
   MessageQueue& queue = Mine();
   HWND from = queue.active;
   if (from == window) return;
   queue.active = window;
-  // What the press has opened, such as a question, takes the user along.
-  if (queue.last_move.is_led_back) queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
+  if (queue.last_move.is_led_back && !OpensBehindUser(window))
+    queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
   if (from && IsWindow(from)) {
     SendMessage(from, WM_NCACTIVATE, false);
     SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));
@@ -183,7 +190,7 @@ HWND SetActiveWindow(HWND window) {
   if (window == before) return before;
   NoteOpened(window);
   Activate(window, WA_ACTIVE);
-  if (window && Mine().active == window) Display().Raise(window, true);
+  if (window && Mine().active == window) Display().Raise(window, !OpensBehindUser(window));
   return before;
 }
 
@@ -230,7 +237,7 @@ HWND SetFocus(HWND window) {
   if (Mine().active != top && IsWindowVisible(top)) {
     NoteOpened(top);
     Activate(top, WA_ACTIVE, false);
-    Display().Raise(top, true);
+    Display().Raise(top, !OpensBehindUser(top));
   } else if (const HWND loser = GetTopLevelWindow(before); loser && loser != top) {
     SendMessage(loser, WM_CANCELMODE);  // A dialog is about to be shown. Its owner notes where the focus was.
   }

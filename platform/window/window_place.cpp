@@ -191,6 +191,7 @@ void ShowOnDisplay(HWND window, int command) {
   }
   if (command == SW_SHOW && style & WS_MAXIMIZE) command = SW_SHOWMAXIMIZED;
   if (command == SW_SHOW && style & WS_MINIMIZE) command = SW_SHOWMINIMIZED;
+  if (command == SW_SHOW && OpensBehindUser(window)) command = SW_SHOWNA;
   Display().Show(window, command);
 }
 

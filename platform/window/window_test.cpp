@@ -474,6 +474,31 @@ TEST_F(Windows, LeaveTheUserWhereHeIsWhenWhatHeDidBeforeClosesAnother) {
   }
 }
 
+// A tool that opens for an old click waits for the user. He has gone on to another tool.
+TEST_F(Windows, OpenBehindTheUserWhoHasGoneOn) {
+  const HWND pager = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {350, 150, 450, 250}, top);
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_LBUTTONUP) ShowWindow(pager, SW_SHOW);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{top, "top"}, {pager, "pager"}, {tool, "tool"}}, {WM_CHAR});
+  inject::PressMouse(ClientToScreen(left, {5, 5}));
+  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
+  input::KeyEvent(top, {'A', "a"});
+  input::Activated(tool, true, true);
+  input::KeyEvent(tool, {'B', "b"});
+  testkit::WaitUntilIdle();
+  WaitForTheNextTick();
+  input::KeyEvent(tool, {'C', "c"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "pager WM_CHAR 97\ntool WM_CHAR 98\ntool WM_CHAR 99\n");
+  EXPECT_EQ(GetActiveWindow(), tool);
+  for (const HWND window : {pager, tool}) DestroyWindow(window);
+}
+
 TEST_F(Windows, GetWhatWasTypedForThemWhenOneHasOpenedTheOther) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 150, 600, 250});
