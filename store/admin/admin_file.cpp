@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/app/user_rights.h"
+#include "core/base/noted_alerts.h"
 #include "core/base/prompts.h"
 #include "core/records/file_locks.h"
 #include "core/records/file_transaction.h"
@@ -211,8 +212,9 @@ void AdminFile::CheckRecords() {
 }
 
 // The writer lock is kept until the copy is made, so that two programs don't copy at once. A damaged file never
-// replaces the sound copy.
+// replaces the sound copy. All other programs wait for the lock, so no box is open meanwhile.
 bool AdminFile::EndWrite() {
+  const LaterAlerts later;
   std::lock_guard guard(lock());
   bool copies = BeginRead() == LockResult::kLocked;
   bool done = RecordFile::EndWrite();
@@ -231,7 +233,8 @@ void AdminFile::CopyToBackup() {
   std::string path = GetFilePath();
   path = path.substr(0, path.rfind('.')) + ".BAK";
   XFile copy;
-  if (!copy.Open(path + ".new", GENERIC_WRITE, 0, CREATE_ALWAYS)) return;
+  // For a file that others may write, nobody is asked for space on a full disk.
+  if (!copy.Open(path + ".new", GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_ALWAYS)) return;
   if (CopyTo(copy) && copy.PutInPlaceOf(path)) {
     if (copy.Close()) copied_counter_ = GetChangeCounter();
   } else if (!copy.Remove()) {

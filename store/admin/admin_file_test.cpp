@@ -264,6 +264,15 @@ TEST_F(AdminFileTest, KeepsACopyOfEachChange) {
   EXPECT_EQ(prompts.shown.size(), 0u);
 }
 
+// All other programs wait until the copy is made.
+TEST_F(AdminFileTest, AsksNobodyForSpaceForTheCopy) {
+  AddUser(2, "ann");
+  std::filesystem::create_symlink("/dev/full", folder.Path("LARKMOOR.BAK.new"));
+  ASSERT_TRUE(file.WriteUser(Read(2), "secret"));
+  ASSERT_EQ(prompts.shown.size(), 1u);
+  EXPECT_EQ(prompts.shown[0].buttons, Alert::Buttons::kOk);
+}
+
 TEST_F(AdminFileTest, LeavesOutDamagedEntries) {
   AddUser(2, "ann");
   std::string record = EncodeEntry(Read(2));
