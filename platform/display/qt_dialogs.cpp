@@ -56,9 +56,16 @@ void ShowFor(QDialog& dialog, HWND owner, const std::string& title) {
   place.moveLeft(std::clamp(place.left(), screen.left(), screen.right() + 1 - place.width()));
   place.moveTop(std::clamp(place.top(), screen.top(), screen.bottom() + 1 - place.height()));
   dialog.setGeometry(place);
+  // The user may have gone to another program since he asked for it. The owner gives it the keyboard when he comes
+  // back.
+  const bool waits = over && QtDisplay::Get()->IsUserElsewhere();
+  dialog.windowHandle()->setProperty("_q_showWithoutActivating", waits);
   dialog.show();
   if (over) SetModalHint(*dialog.windowHandle(), true);
-  dialog.activateWindow();
+  if (waits)
+    over->alert(0);
+  else
+    dialog.activateWindow();
 }
 
 // A menu or question of the dialog may still be running within it.

@@ -48,10 +48,10 @@ class QtDisplay : public DisplayDriver {
   TopWindow* Grabber() const { return grabber_; }
   void UserIsHere();  // Called for a click, which may come before the keyboard's focus.
   void FocusMoved();  // or may have moved
+  bool IsUserElsewhere() const;
 
  private:
   void With(HWND window, std::function<void(TopWindow&)> task);
-  bool IsUserElsewhere() const;
   void Activate(TopWindow& window);
   void RequestKeyboard(TopWindow& window);
   void ClipboardChanged();

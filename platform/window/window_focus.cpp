@@ -178,6 +178,7 @@ HWND GetActiveWindow() { return Mine().active; }
 
 bool SetForegroundWindow(HWND window) {
   if (!IsOwnThread(window) || !IsWindowEnabled(window)) return false;
+  Mine().last_move.is_led_back = false;  // The user is called.
   Display().TakeKeyboard(window);
   return SetActiveWindow(window) || GetActiveWindow() == window;
 }

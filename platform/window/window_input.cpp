@@ -341,7 +341,7 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (remove && move.is_led_back && !IsOlderThanTheMove(event)) {
+  if (remove && move.is_led_back && (event.top == move.entered || !IsOlderThanTheMove(event))) {
     move.is_led_back = false;
     if (IsWindowVisible(move.entered)) Activate(move.entered, WA_ACTIVE);
   }

@@ -499,6 +499,55 @@ TEST_F(Windows, OpenBehindTheUserWhoHasGoneOn) {
   for (const HWND window : {pager, tool}) DestroyWindow(window);
 }
 
+// An old key was served in the main window, and the user is in the tool.
+TEST_F(Windows, TakeTheUserAlongWhenTheyAreCalledFor) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
+  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {450, 150, 600, 250});
+  SetFocus(left);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{left, "left"}, {letter, "letter"}, {tool, "tool"}}, {WM_CHAR});
+  input::KeyEvent(top, {'A', "a"});
+  input::Activated(tool, true, true);
+  testkit::WaitUntilIdle();
+  WaitForTheNextTick();
+  SetForegroundWindow(letter);
+  input::KeyEvent(letter, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nletter WM_CHAR 98\n");
+  for (const HWND window : {tool, letter}) DestroyWindow(window);
+}
+
+// What the user does in a tool and then in the main window waits together, and the desktop reports him there last.
+TEST_F(Windows, GetWhatTheUserDoesBeforeTheDesktopReportsHim) {
+  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {450, 150, 600, 250}, top);
+  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 350, 600, 450});
+  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_LBUTTONUP) ShowWindow(letter, SW_SHOW);
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  SetFocus(left);
+  SetFocus(tool);
+  testkit::WaitUntilIdle();
+  MessageTrace trace({{top, "top"}, {left, "left"}, {tool, "tool"}, {letter, "letter"}}, {WM_CHAR});
+  input::KeyEvent(tool, {'A', "a"});
+  input::KeyEvent(top, {'B', "b"});
+  input::Activated(top, true);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\ntop WM_CHAR 98\n");
+
+  SetActiveWindow(tool);
+  input::KeyEvent(tool, {'A', "a"});
+  inject::PressMouse(ClientToScreen(left, {5, 5}));
+  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
+  input::Activated(top, true, true);
+  testkit::WaitUntilIdle();
+  WaitForTheNextTick();
+  input::KeyEvent(letter, {'B', "b"});
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nletter WM_CHAR 98\n");
+  for (const HWND window : {tool, letter}) DestroyWindow(window);
+}
+
 TEST_F(Windows, GetWhatWasTypedForThemWhenOneHasOpenedTheOther) {
   const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
   const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 150, 600, 250});
