@@ -334,14 +334,12 @@ void QtDisplay::Activate(TopWindow& top) {
 void QtDisplay::RequestKeyboard(TopWindow& top) {
   asked_ = top.Handle();
   since_asked_.start();
-  presses_when_asked_ = CountPresses();
   top.requestActivate();
   QTimer::singleShot(kActivationTime + 10, qApp, [this] { FocusMoved(); });
 }
 
 // The program already knows about an activation that it asked for. Until the desktop has complied, it may give the
-// focus to a window that has just appeared, and is asked again, unless the user has clicked since. Only a final focus
-// on another window is reported.
+// focus to a window that has just appeared, and is asked again. Only a final focus on another window is reported.
 void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
@@ -368,7 +366,7 @@ void QtDisplay::FocusMoved() {
     if (now == refused_) input::Regained(now);
     refused_ = 0;
   }
-  if (asked_ && since_asked_.elapsed() < kActivationTime && presses_when_asked_ == CountPresses()) {
+  if (asked_ && since_asked_.elapsed() < kActivationTime) {
     reported_ = asked_;
     if (TopWindow* wanted = Find(asked_); wanted && top && top != wanted) wanted->requestActivate();
     return;

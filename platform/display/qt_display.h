@@ -62,7 +62,6 @@ class QtDisplay : public DisplayDriver {
   HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
   HWND refused_ = 0;  // The program was told that this window didn't become active, which may have changed since.
   QElapsedTimer since_asked_;
-  unsigned presses_when_asked_ = 0;
   QTimer focus_watch_;             // runs while Qt doesn't know which window has the keyboard
   QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
   bool user_has_left_ = false;     // for another program, while that window was open

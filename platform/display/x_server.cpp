@@ -122,7 +122,6 @@ class InputFilter : public QAbstractNativeEventFilter {
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
-  unsigned Presses() const { return press_count_; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
@@ -165,10 +164,7 @@ class InputFilter : public QAbstractNativeEventFilter {
         if (press.evtype == XI_Leave) moved_ = {};
         if (press.evtype != XI_RawButtonPress) return false;
         constexpr std::uint32_t kRightButton = 3;  // The wheel has the next numbers.
-        if (press.detail <= kRightButton) {
-          last_press_ = press.time;
-          ++press_count_;
-        }
+        if (press.detail <= kRightButton) last_press_ = press.time;
         last_use_ = press.time;
         watch_.mouse_used();
         return true;
@@ -220,7 +216,6 @@ class InputFilter : public QAbstractNativeEventFilter {
 
   InputWatch watch_;
   std::uint8_t presses_ = 0;
-  unsigned press_count_ = 0;
   Atom activation_ = None;
   std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
   std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
@@ -272,8 +267,6 @@ bool IsOtherProgramActive() {
 }
 
 void WatchInput(const InputWatch& watch) { Filter().Start(watch); }
-
-unsigned CountPresses() { return Filter().Presses(); }
 
 bool HasPressedElsewhere() { return Filter().HasPressedElsewhere(); }
 

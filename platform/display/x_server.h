@@ -28,8 +28,6 @@ struct InputWatch {
 };
 void WatchInput(const InputWatch& watch);
 
-// How often the user has pressed a mouse button so far, in whatever window.
-unsigned CountPresses();
 // Whether the user's last click was in another program or on the desktop. The server tells it before the desktop has
 // moved the keyboard there.
 bool HasPressedElsewhere();

@@ -4,6 +4,7 @@
 #include "platform/frame/mdi_child_wnd.h"
 #include "platform/frame/status_bar.h"
 #include "platform/frame/win_app.h"
+#include "platform/window/display_driver.h"
 #include "testkit/windows.h"
 
 using testkit::MessageTrace;
@@ -76,13 +77,17 @@ class Mdi : public testing::Test {
   }
 
   CMDIChildWnd* Open(const std::string& title) {
+    CMDIChildWnd* const child = Make(title);
+    WaitUntilIdle();
+    return child;
+  }
+  CMDIChildWnd* Make(const std::string& title) {
     auto* document = new CDocument;
     CCreateContext context{document, [] { return new Page; }};
     auto* child = new CMDIChildWnd;
     child->Create({.name = title, .parent = *frame, .parameter = &context});
     document->SetTitle(title);
     child->InitialUpdateFrame(document);
-    WaitUntilIdle();
     return child;
   }
 
@@ -90,6 +95,30 @@ class Mdi : public testing::Test {
   Main* frame;
   HMENU windows;
 };
+
+// What is typed next is meant for it. The user is in a tool by then, and stays there.
+TEST_F(Mdi, AChildThatOpensForAnOldKeyTakesTheFocus) {
+  const HWND view = Open("One")->GetActiveView()->m_hWnd;
+  CWnd tool;
+  ASSERT_TRUE(tool.Create({.style = WS_POPUP | WS_CAPTION | WS_VISIBLE, .cx = 100, .cy = 100, .parent = *frame}));
+  SetActiveWindow(*frame);
+  WaitUntilIdle();
+  CMDIChildWnd* opened = nullptr;
+  SetWindowProc(view, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_KEYDOWN && wparam == VK_F2) opened = Make("Two");
+    return DefWindowProc(window, message, wparam, lparam);
+  });
+  input::KeyEvent(*frame, {VK_F2});
+  input::Activated(tool, true, true);
+  WaitUntilIdle();
+  ASSERT_TRUE(opened);
+  EXPECT_EQ(GetFocus(), opened->GetActiveView()->m_hWnd);
+  input::KeyEvent(tool, {'B', "b"});
+  WaitUntilIdle();
+  EXPECT_EQ(GetActiveWindow(), tool.m_hWnd);
+  SetWindowProc(view, DefWindowProc);
+  tool.DestroyWindow();
+}
 
 TEST_F(Mdi, ActivatesOneChildAfterTheOther) {
   CMDIChildWnd *one = Open("One"), *two = Open("Two");

@@ -312,7 +312,7 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
     input_.erase(input_.begin() + std::ptrdiff_t(i));
     lock.unlock();
     keys = event.keys;
-    served = {event.top, event.number, event.time};
+    served = {event.top, event.number};
     current.time = event.time;
     current.pt = event.screen;
     bool routed = RouteInput(event, true, out);

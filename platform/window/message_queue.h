@@ -112,19 +112,12 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
     HWND entered = 0;          // the one that was in use from then on
     unsigned use_before = 0;   // the last use of that one before
     bool is_led_back = false;  // A press that had waited since before the move has led back.
-
-    // Above 0: the input came after the move; below 0: before it. None if there was no move.
-    std::optional<int> Since(DWORD input_time, unsigned number) const {
-      if (!time) return std::nullopt;
-      return int(report ? number - *report : input_time - *time);
-    }
   } last_move;
   // The input that is being served, and what the program has opened for it. What was typed in the same window after
   // that is meant for the new one.
   struct Served {
     HWND top = 0;
     unsigned number = 0;  // 0: something else is being served
-    DWORD time = 0;
     HWND opened = 0;
   } served, last_opening;
   KeyStates keys;  // when the current message was made

@@ -68,9 +68,9 @@ bool MayBeActive(const Window& top) {
 // Only what opens late, when the user has already gone on, can be taken for a window that he went to by himself.
 void NoteOpened(HWND top) {
   MessageQueue& queue = Mine();
-  const MessageQueue::Served& served = queue.served;
-  if (served.number && queue.last_move.Since(served.time, served.number).value_or(1) <= 0)
-    queue.last_opening = {served.top, served.number, served.time, top};
+  const std::optional<unsigned>& move = queue.last_move.report;
+  if (queue.served.number && move && int(queue.served.number - *move) < 0)
+    queue.last_opening = {queue.served.top, queue.served.number, top};
 }
 
 // The window that becomes active when this one goes.
@@ -87,20 +87,13 @@ HWND Heir(HWND window) {
 
 }  // namespace
 
-bool OpensBehindUser(HWND window) {
-  const MessageQueue::Move& move = Mine().last_move;
-  const HWND owner = GetWindow(window, GW_OWNER);
-  return move.is_led_back && move.entered != window && IsWindowVisible(move.entered) && IsWindowEnabled(move.entered) &&
-         (!owner || IsWindowEnabled(owner));
-}
-
 void Activate(HWND window, int how, bool focus) {
   MessageQueue& queue = Mine();
   HWND from = queue.active;
   if (from == window) return;
   queue.active = window;
-  if (queue.last_move.is_led_back && !OpensBehindUser(window))
-    queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
+  // What the press has opened, such as a question, takes the user along.
+  if (queue.last_move.is_led_back) queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
   if (from && IsWindow(from)) {
     SendMessage(from, WM_NCACTIVATE, false);
     SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));
@@ -163,22 +156,14 @@ void GiveUp(HWND window) {
     return;
   }
   HWND heir = Heir(window);
-  // Input that had waited has closed it. The user has gone on, and keeps the keyboard there.
-  MessageQueue::Move& move = queue.last_move;
-  const bool stays = std::exchange(move.is_led_back, false) && move.entered != window &&
-                     IsWindowVisible(move.entered) && IsWindowEnabled(move.entered);
   Activate(heir, WA_ACTIVE);
-  if (stays)
-    move.is_led_back = true;
-  else if (heir)
-    Display().Raise(heir, true);
+  if (heir) Display().Raise(heir, true);
 }
 
 HWND GetActiveWindow() { return Mine().active; }
 
 bool SetForegroundWindow(HWND window) {
   if (!IsOwnThread(window) || !IsWindowEnabled(window)) return false;
-  Mine().last_move.is_led_back = false;  // The user is called.
   Display().TakeKeyboard(window);
   return SetActiveWindow(window) || GetActiveWindow() == window;
 }
@@ -191,7 +176,7 @@ HWND SetActiveWindow(HWND window) {
   if (window == before) return before;
   NoteOpened(window);
   Activate(window, WA_ACTIVE);
-  if (window && Mine().active == window) Display().Raise(window, !OpensBehindUser(window));
+  if (window && Mine().active == window) Display().Raise(window, true);
   return before;
 }
 
@@ -238,7 +223,7 @@ HWND SetFocus(HWND window) {
   if (Mine().active != top && IsWindowVisible(top)) {
     NoteOpened(top);
     Activate(top, WA_ACTIVE, false);
-    Display().Raise(top, !OpensBehindUser(top));
+    Display().Raise(top, true);
   } else if (const HWND loser = GetTopLevelWindow(before); loser && loser != top) {
     SendMessage(loser, WM_CANCELMODE);  // A dialog is about to be shown. Its owner notes where the focus was.
   }

@@ -6,6 +6,7 @@
 #include "platform/window/input_clock.h"
 #include "platform/window/key_flags.h"
 #include "platform/window/mouse_leave.h"
+#include "platform/window/waiting_input.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -94,8 +95,11 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
+// Above 0: the input came after the user's last move to another window; below 0: before it. None if there was no move.
 std::optional<int> SinceTheMove(const InputEvent& event) {
-  return MessageQueue::Current().last_move.Since(event.time, event.number);
+  const MessageQueue::Move& move = MessageQueue::Current().last_move;
+  if (!move.time) return std::nullopt;
+  return int(move.report ? event.number - *move.report : event.time - *move.time);
 }
 
 // Whether the input waited while the user went on to another window.
@@ -181,17 +185,8 @@ bool RouteLeave(const InputEvent& event, bool remove, MSG* out) {
   return IsWindow(out->hwnd);
 }
 
-// What a click does happens when the button comes up.
-bool EndsClickBeforeTheMove(const InputEvent& event) {
-  const HWND active = GetActiveWindow();
-  return (event.message == WM_LBUTTONUP || event.message == WM_RBUTTONUP) && IsOlderThanTheMove(event) && active &&
-         active != event.top && IsWindowVisible(event.top) && IsWindowEnabled(event.top) &&
-         !NeverActive(GetWindowStyle(event.top), GetWindowExStyle(event.top));
-}
-
 bool RouteMouse(const InputEvent& event, bool remove, MSG* out) {
   if (event.message == WM_MOUSELEAVE) return RouteLeave(event, remove, out);
-  if (remove && EndsClickBeforeTheMove(event)) LeadBack(event.top, WA_CLICKACTIVE);
   MessageQueue& queue = MessageQueue::Current();
   *out = {0, event.message, Buttons(event.keys), 0, event.time, event.screen};
   if (queue.capture) {
@@ -264,7 +259,7 @@ HWND MeantBeforeTheMove(const InputEvent& event) {
 
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
 // code, the character that was typed.
-bool RouteKey(const InputEvent& event, bool remove, MSG* out) {
+bool RouteKey(const InputEvent& event, MSG* out) {
   if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
@@ -272,15 +267,7 @@ bool RouteKey(const InputEvent& event, bool remove, MSG* out) {
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
-  if (const HWND meant = MeantBeforeTheMove(event)) {
-    // What it does there, such as opening a letter, would otherwise call the user back. If he is in another program,
-    // no window is active.
-    if (remove && queue.active) {
-      LeadBack(event.top, WA_ACTIVE);
-      SetFocus(meant);
-    }
-    out->hwnd = meant;
-  }
+  if (const HWND meant = MeantBeforeTheMove(event)) out->hwnd = meant;
   if (!out->hwnd) out->hwnd = queue.active;
   // The user has come back from another program, and types before that has been reported.
   if (!out->hwnd) out->hwnd = LastFocusIn(event.top);
@@ -306,16 +293,6 @@ void ForgetUnusedMove(HWND top) {
   tree.Tops().insert(tree.Tops().begin(), left);
 }
 
-// The user has gone from this window to another program.
-void Leave(HWND top) {
-  MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (move.entered == top && std::exchange(move.is_led_back, false)) Activate(top, WA_ACTIVE);
-  if (GetActiveWindow() != top) return;
-  if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
-  Activate(0, WA_INACTIVE);
-  ForgetUnusedMove(top);
-}
-
 // The character for a key message that carries none, as those that programs make themselves.
 BYTE PlainCharacter(WPARAM key) {
   switch (key) {
@@ -339,15 +316,24 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
          std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
 
+bool ActivateForWaitingInput(HWND top) {
+  const MessageQueue& queue = MessageQueue::Current();
+  const bool is_served = queue.served.number && queue.served.top == top;
+  if (!is_served || !queue.active || !IsOlderThanTheMove({.time = queue.current.time, .number = queue.served.number}))
+    return false;
+  LeadBack(top, WA_ACTIVE);
+  return queue.active == top;
+}
+
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (remove && move.is_led_back && (event.top == move.entered || !IsOlderThanTheMove(event))) {
+  if (remove && move.is_led_back && !IsOlderThanTheMove(event)) {
     move.is_led_back = false;
     if (IsWindowVisible(move.entered)) Activate(move.entered, WA_ACTIVE);
   }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
   if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) move.left = 0;
-  return RouteKey(event, remove, out);
+  return RouteKey(event, out);
 }
 
 bool TranslateMessage(const MSG& m) {
@@ -576,8 +562,10 @@ void Activated(HWND top, bool active, bool by_mouse) {
         RaisePopup(wanted);
       else if (is_enabled)
         Activate(top, WA_ACTIVE);
-    } else {
-      Leave(top);
+    } else if (GetActiveWindow() == top) {
+      if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
+      Activate(0, WA_INACTIVE);
+      ForgetUnusedMove(top);
     }
   });
 }

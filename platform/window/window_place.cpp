@@ -191,9 +191,6 @@ void ShowOnDisplay(HWND window, int command) {
   }
   if (command == SW_SHOW && style & WS_MAXIMIZE) command = SW_SHOWMAXIMIZED;
   if (command == SW_SHOW && style & WS_MINIMIZE) command = SW_SHOWMINIMIZED;
-  if (command == SW_SHOW && OpensBehindUser(window)) command = SW_SHOWNA;
-  // The display gives these the keyboard.
-  if (command == SW_SHOWMAXIMIZED || command == SW_RESTORE) MessageQueue::Current().last_move.is_led_back = false;
   Display().Show(window, command);
 }
 

@@ -422,181 +422,22 @@ TEST_F(Windows, GetWhatWasTypedInThemThoughTheUserHasGoneOnToAnother) {
   input::Activated(tool, true, true);
   testkit::WaitUntilIdle();
   EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nleft WM_CHAR 98\n");
-  input::KeyEvent(tool, {'C', "c"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "tool WM_CHAR 99\n");
   EXPECT_EQ(GetFocus(), tool);
   DestroyWindow(tool);
 }
 
-// A letter that the click or key opens takes the focus if its window is active.
-TEST_F(Windows, AreActiveForWhatTheUserDidInThemBeforeHeWentOn) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-    if ((message == WM_LBUTTONUP || message == WM_KEYDOWN) && GetActiveWindow() == top) SetFocus(right);
-    return DefWindowProc(window, message, wparam, lparam);
-  });
-  MessageTrace trace({{left, "left"}, {right, "right"}, {tool, "tool"}}, {WM_CHAR});
-  for (const bool by_mouse : {false, true}) {
-    SetFocus(left);
-    if (by_mouse) inject::PressMouse(ClientToScreen(left, {5, 5}));
-    testkit::WaitUntilIdle();
-    by_mouse ? inject::ReleaseMouse(ClientToScreen(left, {5, 5})) : input::KeyEvent(top, {VK_F2});
-    input::KeyEvent(top, {'A', "a"});
-    input::Activated(tool, true, true);
-    input::KeyEvent(tool, {'B', "b"});
-    testkit::WaitUntilIdle();
-    EXPECT_EQ(trace.Take(), "right WM_CHAR 97\ntool WM_CHAR 98\n") << by_mouse;
-  }
-  DestroyWindow(tool);
-}
-
-TEST_F(Windows, LeaveTheUserWhereHeIsWhenWhatHeDidBeforeClosesAnother) {
-  enum How { kHidden, kDestroyed, kByMouse };
-  for (const How how : {kHidden, kDestroyed, kByMouse}) {
-    const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-    const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {450, 150, 600, 250});
-    SetWindowProc(tool, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-      if (message != WM_KEYDOWN && message != WM_LBUTTONUP) return DefWindowProc(window, message, wparam, lparam);
-      how == kHidden ? ShowWindow(window, SW_HIDE) : DestroyWindow(window);
-      return LRESULT(0);
-    });
-    SetActiveWindow(tool);
-    if (how == kByMouse) inject::PressMouse(ClientToScreen(tool, {5, 5}));
-    testkit::WaitUntilIdle();
-    how == kByMouse ? inject::ReleaseMouse(ClientToScreen(tool, {5, 5})) : input::KeyEvent(tool, {VK_ESCAPE});
-    input::Activated(letter, true, true);
-    testkit::WaitUntilIdle();
-    input::KeyEvent(letter, {'B', "b"});
-    testkit::WaitUntilIdle();
-    EXPECT_EQ(GetActiveWindow(), letter) << how;
-    for (const HWND window : {tool, letter}) DestroyWindow(window);
-  }
-}
-
-// A tool that opens for an old click waits for the user. He has gone on to another tool.
-TEST_F(Windows, OpenBehindTheUserWhoHasGoneOn) {
-  const HWND pager = Make("Plain", WS_POPUP | WS_CAPTION, {150, 150, 300, 250}, top);
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {350, 150, 450, 250}, top);
-  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-    if (message == WM_LBUTTONUP) ShowWindow(pager, SW_SHOW);
-    return DefWindowProc(window, message, wparam, lparam);
-  });
-  SetFocus(left);
-  testkit::WaitUntilIdle();
-  MessageTrace trace({{top, "top"}, {pager, "pager"}, {tool, "tool"}}, {WM_CHAR});
-  inject::PressMouse(ClientToScreen(left, {5, 5}));
-  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
-  input::KeyEvent(top, {'A', "a"});
-  input::Activated(tool, true, true);
-  input::KeyEvent(tool, {'B', "b"});
-  testkit::WaitUntilIdle();
-  WaitForTheNextTick();
-  input::KeyEvent(tool, {'C', "c"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "pager WM_CHAR 97\ntool WM_CHAR 98\ntool WM_CHAR 99\n");
-  EXPECT_EQ(GetActiveWindow(), tool);
-  for (const HWND window : {pager, tool}) DestroyWindow(window);
-}
-
-// An old key was served in the main window, and the user is in the tool.
-TEST_F(Windows, TakeTheUserAlongWhenTheyAreCalledFor) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {450, 150, 600, 250});
-  SetFocus(left);
-  testkit::WaitUntilIdle();
-  MessageTrace trace({{left, "left"}, {letter, "letter"}, {tool, "tool"}}, {WM_CHAR});
-  input::KeyEvent(top, {'A', "a"});
-  input::Activated(tool, true, true);
-  testkit::WaitUntilIdle();
-  WaitForTheNextTick();
-  SetForegroundWindow(letter);
-  input::KeyEvent(letter, {'B', "b"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nletter WM_CHAR 98\n");
-  for (const HWND window : {tool, letter}) DestroyWindow(window);
-}
-
-// What the user does in a tool and then in the main window waits together, and the desktop reports him there last.
-TEST_F(Windows, GetWhatTheUserDoesBeforeTheDesktopReportsHim) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {450, 150, 600, 250}, top);
-  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 350, 600, 450});
-  SetWindowProc(left, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-    if (message == WM_LBUTTONUP) ShowWindow(letter, SW_SHOW);
-    return DefWindowProc(window, message, wparam, lparam);
-  });
-  SetFocus(left);
-  SetFocus(tool);
-  testkit::WaitUntilIdle();
-  MessageTrace trace({{top, "top"}, {left, "left"}, {tool, "tool"}, {letter, "letter"}}, {WM_CHAR});
-  input::KeyEvent(tool, {'A', "a"});
-  input::KeyEvent(top, {'B', "b"});
-  input::Activated(top, true);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\ntop WM_CHAR 98\n");
-
-  SetActiveWindow(tool);
-  input::KeyEvent(tool, {'A', "a"});
-  inject::PressMouse(ClientToScreen(left, {5, 5}));
-  inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
-  input::Activated(top, true, true);
-  testkit::WaitUntilIdle();
-  WaitForTheNextTick();
-  input::KeyEvent(letter, {'B', "b"});
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "tool WM_CHAR 97\nletter WM_CHAR 98\n");
-  for (const HWND window : {tool, letter}) DestroyWindow(window);
-}
-
-TEST_F(Windows, GetWhatWasTypedForThemWhenOneHasOpenedTheOther) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  const HWND letter = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 150, 600, 250});
-  const HWND list = Make("Plain", WS_OVERLAPPEDWINDOW, {450, 350, 600, 450});
-  const auto opens = [](HWND from, HWND opened) {
-    SetWindowProc(from, [=](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-      if (message == WM_KEYDOWN) ShowWindow(opened, SW_SHOW);
-      return DefWindowProc(window, message, wparam, lparam);
-    });
-  };
-  opens(left, letter);
-  opens(letter, list);
-  SetFocus(left);
-  testkit::WaitUntilIdle();
-  MessageTrace trace({{left, "left"}, {letter, "letter"}, {list, "list"}}, {WM_CHAR});
-  inject::TypeText("abc");
-  input::Activated(tool, true, true);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\nletter WM_CHAR 98\nlist WM_CHAR 99\n");
-  for (const HWND window : {tool, letter, list}) DestroyWindow(window);
-}
-
-// The user leaves for another program and comes back.
-TEST_F(Windows, AreEnteredWhereTheUserWasLast) {
-  const HWND tool = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);
-  SetFocus(left);
-  testkit::WaitUntilIdle();
-  input::KeyEvent(top, {'A', "a"});
-  input::Activated(tool, true);
-  testkit::WaitUntilIdle();
-  input::Activated(tool, false);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(GetActiveWindow(), 0u);
-  input::Activated(top, true);
-  testkit::WaitUntilIdle();
-  EXPECT_EQ(GetActiveWindow(), tool);
-
-  // He types before the desktop has told that he is back.
+// The user comes back from another program, and types before that has been reported.
+TEST_F(Windows, GetWhatIsTypedWhereTheFocusWas) {
   SetFocus(left);
   input::Activated(top, false);
   testkit::WaitUntilIdle();
   MessageTrace trace({{top, "top"}, {left, "left"}}, {WM_CHAR});
-  input::KeyEvent(top, {'B', "b"});
+  input::KeyEvent(top, {'A', "a"});
   testkit::WaitUntilIdle();
-  EXPECT_EQ(trace.Take(), "left WM_CHAR 98\n");
-  DestroyWindow(tool);
+  EXPECT_EQ(trace.Take(), "left WM_CHAR 97\n");
 }
 
-// The user comes back from another program, and types before that has been reported.
+// The same with a box over them.
 TEST_F(Windows, KeepWhatIsTypedForTheBoxOverThem) {
   SetFocus(left);
   const HWND box = Make("Plain", WS_POPUP | WS_CAPTION | WS_VISIBLE, {150, 150, 300, 250}, top);

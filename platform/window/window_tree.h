@@ -147,9 +147,6 @@ void ShowOnDisplay(HWND window, int command);
 
 // window_focus.cpp
 void Activate(HWND window, int how, bool focus = true);  // WA_...; the window 0: none of this thread's
-// Whether input that had waited opens the window, and the user has gone on to another one. He is called back only for a
-// question.
-bool OpensBehindUser(HWND window);
 void GiveUp(HWND window);  // Takes focus, capture and activation from a window that is hidden or destroyed.
 // Of the owner and the windows over it, the one that had the focus last, leaving out the one that is about to go.
 HWND LastUsedOver(HWND owner, HWND without = 0);
