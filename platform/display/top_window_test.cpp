@@ -10,6 +10,7 @@
 
 #include "platform/base/file.h"
 #include "platform/display/display.h"
+#include "platform/display/qt_dialogs.h"
 #include "platform/display/qt_display.h"
 #include "testkit/real_programs.h"
 
@@ -232,6 +233,29 @@ TEST(TopWindow, DISABLED_LeavesTheUserInAnotherProgramWhenAnOlderPressComes) {
     TypeAfterTheDesktop(ServersNumber(main), 100 + i * 10);
     EXPECT_TRUE(testkit::Eventually([&] { return other.HasGotKey() || GetActiveWindow(); }));
     ASSERT_EQ(GetActiveWindow(), 0u);
+  }
+  DestroyWindow(main);
+}
+
+// The user has asked for it while the program was busy, and has gone on to another one.
+TEST(TopWindow, DISABLED_HasNoSystemDialogThatTakesTheKeyboardFromAnotherProgram) {
+  RegisterClass({.name = "Plain"});
+  const HWND main = CreateWindowEx(
+      {.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, .x = 100, .y = 100, .cx = 300, .cy = 200});
+  const OtherProgram other;
+  ClickWhileStill({ServersNumber(main)});
+  EXPECT_TRUE(AwaitKeyboard(main));
+  ClickWhileStill({other.Window()});
+  EXPECT_TRUE(testkit::Eventually([&] { return !GetActiveWindow(); }));
+  {
+    const auto dialog = QtDialogs().Show(main, "Open", FileDialogState(), [](auto, const auto&) {});
+    TypeAfterTheDesktop(ServersNumber(main), 110);
+    bool has_dialog = false;
+    EXPECT_TRUE(testkit::Eventually([&] {
+      OnDisplayAndWait([&] { has_dialog = QGuiApplication::focusWindow(); });
+      return has_dialog || other.HasGotKey();
+    }));
+    EXPECT_FALSE(has_dialog);
   }
   DestroyWindow(main);
 }
