@@ -97,25 +97,30 @@ class Mdi : public testing::Test {
 };
 
 // What is typed next is meant for it. The user is in a tool by then, and stays there.
-TEST_F(Mdi, AChildThatOpensForAnOldKeyTakesTheFocus) {
+TEST_F(Mdi, AChildThatOpensForOldInputTakesTheFocus) {
   const HWND view = Open("One")->GetActiveView()->m_hWnd;
   CWnd tool;
-  ASSERT_TRUE(tool.Create({.style = WS_POPUP | WS_CAPTION | WS_VISIBLE, .cx = 100, .cy = 100, .parent = *frame}));
-  SetActiveWindow(*frame);
-  WaitUntilIdle();
+  ASSERT_TRUE(
+      tool.Create({.style = WS_POPUP | WS_CAPTION | WS_VISIBLE, .x = 700, .cx = 100, .cy = 100, .parent = *frame}));
   CMDIChildWnd* opened = nullptr;
   SetWindowProc(view, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
-    if (message == WM_KEYDOWN && wparam == VK_F2) opened = Make("Two");
+    if (message == WM_KEYDOWN || message == WM_LBUTTONUP) opened = Make("Two");
     return DefWindowProc(window, message, wparam, lparam);
   });
-  input::KeyEvent(*frame, {VK_F2});
-  input::Activated(tool, true, true);
-  WaitUntilIdle();
-  ASSERT_TRUE(opened);
-  EXPECT_EQ(GetFocus(), opened->GetActiveView()->m_hWnd);
-  input::KeyEvent(tool, {'B', "b"});
-  WaitUntilIdle();
-  EXPECT_EQ(GetActiveWindow(), tool.m_hWnd);
+  for (const bool by_mouse : {false, true}) {
+    SetFocus(view);
+    if (by_mouse) inject::PressMouse(ClientToScreen(view, {5, 5}));
+    AfxServeWaitingMessages();
+    by_mouse ? inject::ReleaseMouse(ClientToScreen(view, {5, 5})) : input::KeyEvent(*frame, {VK_F2});
+    input::Activated(tool, true, true);
+    AfxServeWaitingMessages();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(GetFocus(), opened->GetActiveView()->m_hWnd) << by_mouse;
+    input::KeyEvent(tool, {'B', "b"});
+    AfxServeWaitingMessages();
+    EXPECT_EQ(GetActiveWindow(), tool.m_hWnd);
+    std::exchange(opened, nullptr)->DestroyWindow();
+  }
   SetWindowProc(view, DefWindowProc);
   tool.DestroyWindow();
 }

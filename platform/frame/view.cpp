@@ -2,7 +2,6 @@
 
 #include "platform/frame/frame_wnd.h"
 #include "platform/frame/splitter_wnd.h"
-#include "platform/window/waiting_input.h"
 
 const MessageMap& CView::Messages() {
   static const MessageMap map{CWnd::Messages(),
@@ -47,7 +46,7 @@ void CView::OnDocumentChanged(CView*, LPARAM, void*) {
 void CView::OnActivateView(bool activate, CView* activated, CView*) {
   if (!activate || activated != this) return;
   const CFrameWnd* top = GetTopLevelFrame();
-  if (top && (top->m_hWnd == GetActiveWindow() || ActivateForWaitingInput(*top))) SetFocus();
+  if (top && top->m_hWnd == GetActiveWindow()) SetFocus();
 }
 
 void CView::OnPaint() {

@@ -1,8 +1,8 @@
-// For what opens inside a window after the user has gone on to another.
+// For keys and clicks that waited while the user went on to another window.
 #pragma once
 
 #include "platform/base/types.h"
 
-// Whether input is being served that had waited since before that. The window is then active, so that what opens can
+// Whether one that was meant for this window is being served. The window is then active, so that what it opens can
 // take the focus, but the user keeps the keyboard where he is. His next input there makes his window active again.
 bool ActivateForWaitingInput(HWND top);
