@@ -5,6 +5,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <array>
 #include <atomic>
 #include <memory>
 
@@ -129,8 +130,8 @@ TEST(TopWindow, DISABLED_DoesntTakeItsRequestForTheDesktopsAnswer) {
   for (const HWND window : {asking, other}) DestroyWindow(window);
 }
 
-// Clicks the windows, which have the server's numbers, one after the other. Meanwhile the program stands still. A
-// desktop that is still busy may keep the keyboard, so it is clicked again.
+// Clicks the windows, which have the server's numbers, one after the other. Meanwhile the program stands still. While
+// the desktop is busy, it may ignore a click, which is then repeated.
 void ClickWhileStill(const std::vector<std::string>& windows) {
   constexpr char kClick[] =
       "while :; do\n"
@@ -186,9 +187,10 @@ class OtherProgram {
     xcb_create_window(server_, XCB_COPY_FROM_PARENT, window_, screen.root, 600, 500, 300, 200, 0,
                       XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual, XCB_CW_EVENT_MASK, &events);
     // Otherwise the desktop would choose the place.
-    constexpr std::uint32_t kHints[18]{1}, kBits = 32;
+    constexpr std::uint32_t kPlaceIsChosen = 1, kBits = 32;
+    constexpr std::array<std::uint32_t, 18> kHints{kPlaceIsChosen};  // as long as the server wants them
     xcb_change_property(server_, XCB_PROP_MODE_REPLACE, window_, XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS,
-                        kBits, std::size(kHints), kHints);
+                        kBits, kHints.size(), kHints.data());
     xcb_map_window(server_, window_);
     xcb_flush(server_);
   }

@@ -111,7 +111,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
     HWND named = 0;            // by the desktop
     HWND entered = 0;          // the one that was in use from then on
     unsigned use_before = 0;   // the last use of that one before
-    bool is_led_back = false;  // A press that had waited since before the move has led back.
+    bool is_led_back = false;  // Input that had waited since before the move has led back.
   } last_move;
   // The input that is being served, and what the program has opened for it. What was typed in the same window after
   // that is meant for the new one.
