@@ -30,6 +30,7 @@ bool CTSApiLock::Lock(UINT message, WPARAM wparam, LPARAM lparam) {
   window_ = dialog_ ? dialog_->m_hWnd : 0;
   if (api_->busy_) {
     if (!message) return false;
+    if (player_ == Player::kWaits) api_->KeepPlayerWaiting();
     if (now - api_->lock_start_ > api_->lock_timeout_) {
       api_->call_text_ = ClientText(text::kCallLock);
       api_->ThrowUnlessArrived(CTSClientApi::Outcome::kTimedOut);
@@ -39,6 +40,8 @@ bool CTSApiLock::Lock(UINT message, WPARAM wparam, LPARAM lparam) {
   }
 
   locked_ = api_->busy_ = true;
+  api_->lock_window_ = window_;
+  api_->player_waits_ = player_ == Player::kWaits;
   api_->lock_start_ = now;
   api_->seen_ = 0;
   api_->fresh_ = 0;

@@ -4,6 +4,9 @@
 //   CTSApiLock lock(api, this);
 //   if (!lock.Lock(kMyRequest, wparam, lparam)) return 0;
 //
+// What the player does meanwhile waits, unless the request is one that he needn't wait for, such as sending a page. He
+// then goes on until another request has to wait.
+//
 // While it is held, the window's poll timer is stopped. The window may be destroyed meanwhile.
 #pragma once
 
@@ -14,9 +17,12 @@ namespace games {
 class CTSClientApi;
 class CTSDialog;
 
+enum class Player { kWaits, kGoesOn };
+
 class CTSApiLock {
  public:
-  CTSApiLock(CTSClientApi* api, const CTSDialog* dialog) : api_(api), dialog_(dialog) {}
+  CTSApiLock(CTSClientApi* api, const CTSDialog* dialog, Player player = Player::kWaits)
+      : api_(api), dialog_(dialog), player_(player) {}
   ~CTSApiLock() { Unlock(); }
   CTSApiLock(const CTSApiLock&) = delete;
   CTSApiLock& operator=(const CTSApiLock&) = delete;
@@ -29,6 +35,7 @@ class CTSApiLock {
  private:
   CTSClientApi* const api_;
   const CTSDialog* const dialog_;
+  const Player player_;
   HWND window_ = 0;
   bool locked_ = false;
 };

@@ -91,14 +91,24 @@ bool CTSClientApi::PopAPIMessage(const EventStore::Wanted& wanted) {
   return stored.has_value();
 }
 
+// The window that asked may end meanwhile, as when the player's time is over.
+void CTSClientApi::ServePlayer() {
+  if (!AfxServeWaitingMessages(player_waits_)) player_waits_ = true;
+  if (!IsWindow(lock_window_)) ThrowFailException();
+}
+
 // After kArrived and kError the event is the current one.
 CTSClientApi::Outcome CTSClientApi::Await(const EventStore::Wanted& wanted, std::chrono::seconds limit,
                                           const bool* cancel) {
   const Clock::time_point start = Clock::now();
+  const std::uint64_t before = store_.last_serial();
+  const auto ends_wait = [&](const tsEvent& event) { return wanted(event) || IsErrorKind(event.kind); };
   for (bool found = PopAPIMessage(wanted); !found;) {
     if (cancel && (!AfxServeWaitingMessages() || *cancel)) return Outcome::kCancelled;
-    std::optional<EventStore::Entry> fresh = Receive();
-    if (fresh && (wanted(fresh->event) || IsErrorKind(fresh->event.kind))) {
+    // The main window stores events, too, while the player goes on.
+    std::optional<EventStore::Entry> fresh = store_.TakeFirst(ends_wait, before);
+    if (!fresh) fresh = Receive();
+    if (fresh && ends_wait(fresh->event)) {
       current_ = std::move(*fresh);
       if (IsErrorKind(event().kind)) return Outcome::kError;
       break;
@@ -107,7 +117,7 @@ CTSClientApi::Outcome CTSClientApi::Await(const EventStore::Wanted& wanted, std:
     const Clock::duration waited = Clock::now() - start;
     if (waited > limit) return Outcome::kTimedOut;
     if (fresh) continue;
-    if (waited > kPaintAfter) ServePainting();
+    if (waited > kPaintAfter) player_waits_ ? ServePainting() : ServePlayer();
     std::this_thread::sleep_for(std::clamp(waited / 4, kShortestPause, kLongestPause));
   }
   LogMessage(event().kind);

@@ -154,6 +154,8 @@ class CTSClientApi {
   unsigned dialog_timer_interval() const { return dialog_timer_interval_; }
   bool busy() const { return busy_; }
   const std::string& lock_holder() const { return lock_holder_; }
+  // For whoever needs the API next: what the player does from now on must find that done.
+  void KeepPlayerWaiting() { player_waits_ = true; }
   const std::bitset<kBrowseHandles>& browse_slots() const { return browse_slots_; }
   std::vector<mtype> StoredKinds() const { return store_.Kinds(); }
 
@@ -173,6 +175,7 @@ class CTSClientApi {
   bool PopAPIMessage(const EventStore::Wanted& wanted);
   Outcome Await(const EventStore::Wanted& wanted, std::chrono::seconds limit, const bool* cancel = nullptr);
   void ThrowUnlessArrived(Outcome outcome);
+  void ServePlayer();
   void DropEvents(mtype first, mtype last);
   bool IsLinkBroken() const;
   void ShowConnectError(const tsEvent& error);
@@ -188,6 +191,8 @@ class CTSClientApi {
 
   bool busy_ = false;
   std::string lock_holder_;
+  HWND lock_window_ = 0;
+  bool player_waits_ = true;  // What the player does is served once the request has ended.
   std::chrono::steady_clock::time_point lock_start_;
   std::bitset<kBrowseHandles> browse_slots_;
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "games/client/api/api_lock.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
 #include "outside/skin/controls/list_box.h"
@@ -34,13 +33,24 @@ void LobbyDialog::OnDestroy() {
 
 // ---- Requests
 
-// A run of requests is one outstanding call, which begins with the first and ends with the last.
 void LobbyDialog::PostRequest(std::string operation, Calls calls, Afterwards afterwards) {
+  Post({std::move(operation), std::move(calls), std::move(afterwards)});
+}
+
+void LobbyDialog::PostInBackground(std::string operation, Calls calls, Afterwards afterwards) {
+  Post({std::move(operation), std::move(calls), std::move(afterwards), Player::kGoesOn});
+}
+
+// A run of requests is one outstanding call, which begins with the first and ends with the last.
+void LobbyDialog::Post(PendingRequest request) {
   if (!IsBusy()) {
     EnableQuit(QuitCount::kHold);
     PostMessage(kRunRequestsMessage);
+  } else if (request.player == Player::kWaits && requests_.back().player == Player::kGoesOn) {
+    HoldInput(true);
+    api()->KeepPlayerWaiting();
   }
-  requests_.push_back({std::move(operation), std::move(calls), std::move(afterwards)});
+  requests_.push_back(std::move(request));
 }
 
 void LobbyDialog::PostAction(std::function<void()> action) {
@@ -57,12 +67,18 @@ void LobbyDialog::DropRequests() {
 // The input of a disabled pop-up would be lost, and with it the beginning of a page that follows at once, or the click
 // that says to whom it goes. What is typed for a panel comes to the main window, where it waits.
 void LobbyDialog::HoldInput(bool on) {
+  const bool is_new = std::exchange(holds_input_, on) != on;
+  if (on && IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
   if (GetStyle() & WS_CHILD) {
-    if (on) EnableWindow(false);
-  } else if (std::exchange(holds_input_, on) != on) {
+    EnableWindow(!on);
+  } else if (is_new) {
     ::HoldInput(m_hWnd, on);
     if (!on) held_until_ = input::EventTime();
   }
+}
+
+bool LobbyDialog::PlayerWaits() const {
+  return std::ranges::any_of(requests_, [](const PendingRequest& r) { return r.player == Player::kWaits; });
 }
 
 bool LobbyDialog::PreTranslateMessage(const MSG& message) {
@@ -80,15 +96,15 @@ bool LobbyDialog::IsStillMeant(HWND pressed) const { return !FromHandle<CTSListB
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;
-  // It is disabled only now: a pop-up that asks while it opens would not become active otherwise.
-  if (IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
-  HoldInput(true);
   const HWND window = m_hWnd;
   const PendingRequest request = requests_.front();
+  const bool waits = PlayerWaits();
+  // It is disabled only now: a pop-up that asks while it opens would not become active otherwise.
+  if (waits) HoldInput(true);
   operation_ = request.operation;
   bool succeeded = true;
   try {
-    CTSApiLock lock(api(), this);
+    CTSApiLock lock(api(), this, waits ? Player::kWaits : Player::kGoesOn);
     if (request.calls && !lock.Lock(kRunRequestsMessage)) return 0;
     is_running_ = true;
     if (request.calls) request.calls();
@@ -106,13 +122,10 @@ LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
 
 void LobbyDialog::EndRequest() {
   requests_.erase(requests_.begin());
-  if (IsBusy()) {
-    PostMessage(kRunRequestsMessage);
-    return;
-  }
-  HoldInput(false);
-  EndEvent();
-  if (IsChild(m_hWnd, GetFocus())) return;
+  const bool gives_back = holds_input_ && !PlayerWaits();
+  if (gives_back) HoldInput(false);
+  IsBusy() ? void(PostMessage(kRunRequestsMessage)) : EndEvent();
+  if (!gives_back || IsChild(m_hWnd, GetFocus())) return;
   CWnd* before = FromHandle<CWnd>(std::exchange(focus_, 0));
   Focus(before && before->IsWindowVisible() && before->IsWindowEnabled() ? *before : *this);
 }

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "games/client/api/api_lock.h"
 #include "games/client/api/browser.h"
 #include "games/client/dialogs/ts_dialog.h"
 #include "games/news/player_details.h"
@@ -32,6 +33,9 @@ class LobbyDialog : public CTSDialog {
   // What is typed or clicked waits until `calls` have had the API. A CTSException ends them. `afterwards` runs either
   // way, once the API is free and the focus is back. Requests run in the order of their posting.
   void PostRequest(std::string operation, Calls calls, Afterwards afterwards = {});
+  // The same for what the player needn't wait for, such as a line that he has sent. He goes on meanwhile, so `calls` use
+  // what was there when he asked, and `afterwards` leaves him where he is.
+  void PostInBackground(std::string operation, Calls calls, Afterwards afterwards = {});
   // Runs it from the message loop, in its turn among the requests, but without the API.
   void PostAction(std::function<void()> action);
   void DropRequests();
@@ -81,10 +85,13 @@ class LobbyDialog : public CTSDialog {
     std::string operation;
     Calls calls;
     Afterwards afterwards;
+    Player player = Player::kWaits;
   };
 
+  void Post(PendingRequest request);
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
+  bool PlayerWaits() const;
   void HoldInput(bool on);
 
   std::vector<PendingRequest> requests_;

@@ -132,7 +132,7 @@ void CChatRoomDlg::ProcessChatMessage() {
 void CChatRoomDlg::OnOK() {
   const std::string line = entry_.TakeLine();
   if (line.empty()) return;
-  PostRequest("SendMessage", [=, this] {
+  PostInBackground("SendMessage", [=, this] {
     api()->SendChatMessage(room_.id, line);
     ProcessChatMessage();
   });

@@ -72,7 +72,7 @@ void CLockerRoomDlg::OnOK() { SendLine(entry_.TakeLine()); }
 void CLockerRoomDlg::SendLine(const std::string& line) {
   if (line.empty()) return;
   last_line_ = line;
-  PostRequest("SendMessage", [=, this] {
+  PostInBackground("SendMessage", [=, this] {
     api()->SendLockerMessage(proposal_->id, nickname(), line);
     ProcessChatMessage();
   });

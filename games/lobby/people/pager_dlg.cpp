@@ -6,6 +6,7 @@
 #include "games/client/objects/club.h"
 #include "games/lobby/people/page_status.h"
 #include "games/lobby/people/squelch_list.h"
+#include "outside/languages/english/client.h"
 #include "outside/languages/english/lobby.h"
 
 namespace games {
@@ -97,7 +98,7 @@ bool cPagerDlg::DoSquelch(const CTSPagerMsg& page) {
   const std::optional<std::string> answer = squelched_.Find(page.sender);
   const std::string prefix = LoadText(text::kSquelchReplyPrefix);
   if (answer && !answer->empty() && !page.text.starts_with(prefix) && awaiting_answer_.insert(page.sender).second) {
-    PostRequest(
+    PostInBackground(
         "DoSquelch",
         [this, sender = page.sender, reply = (prefix + " " + *answer).substr(0, kLongestPage)] {
           api()->SendPagerMessage(nickname(), sender, pager_letter::kNickname, reply);
@@ -122,44 +123,59 @@ void cPagerDlg::AddServiceLine(std::string_view line) {
 // ---- Sending
 
 void cPagerDlg::OnClickSendButton() {
-  PostRequest(
-      "OnSendPage", [this] { OnSendPage(); },
-      [this](bool) {
-        // A page that couldn't be sent must not go out with the next one, and to whom that is for.
-        if (!message_.GetText().empty()) DropWaitingInput();
-        Focus(message_);
+  const Page page{to_club_.GetValue(), std::string(core::Trim(recipient_.GetText())), message_.GetText()};
+  message_.SetText("");
+  message_.SetFocus();
+  PostInBackground(
+      "OnSendPage", [=, this] { OnSendPage(page); },
+      [=, this](bool is_sent) {
+        if (!is_sent) GiveBack(page);
       });
 }
 
-void cPagerDlg::OnSendPage() {
+void cPagerDlg::OnSendPage(const Page& page) {
   constexpr std::int32_t kOnlyLooking = -2;  // in place of a client id
-  const bool to_club = to_club_.GetValue();
   CTSClub club;
-  const std::string& recipient = club.name = core::Trim(recipient_.GetText());
-  if (to_club ? !api()->FindObj(club.GetObject(), club.Name(), kQuiet) : !api()->FindPlayer(recipient, kOnlyLooking)) {
-    ShowMessageBox(to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer);
-    return;
+  club.name = page.recipient;
+  if (page.to_club ? !api()->FindObj(club.GetObject(), club.Name(), kQuiet)
+                   : !api()->FindPlayer(page.recipient, kOnlyLooking)) {
+    ShowMessageBox(page.to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer);
+    ThrowFailException();
   }
-  const std::string page = message_.GetText();
-  const CTSChatMsg answer =
-      api()->SendPagerMessage(nickname(), recipient, to_club ? pager_letter::kClub : pager_letter::kNickname, page);
-  message_.SetText("");
-  if (recipient != nickname()) AddPage(nickname(), page);
+  const CTSChatMsg answer = api()->SendPagerMessage(
+      nickname(), page.recipient, page.to_club ? pager_letter::kClub : pager_letter::kNickname, page.text);
+  if (page.recipient != nickname()) AddPage(nickname(), page.text);
   operation_ = "PagerStatusMessage";
   api()->LogEvent(this, answer.text);
-  AddServiceLine(PageStatus::Parse(answer.text).Text(to_club));
+  AddServiceLine(PageStatus::Parse(answer.text).Text(page.to_club));
+}
+
+// A page that couldn't be sent must not go out with the one that the player has begun since, and to whom that is for.
+void cPagerDlg::GiveBack(const Page& page) {
+  if (!IsOnView()) Open(page.recipient, !page.to_club, OpenedBy::kItself);
+  const bool has_gone_on = !message_.GetText().empty() || to_club_.GetValue() != page.to_club ||
+                           core::Trim(recipient_.GetText()) != page.recipient;
+  if (has_gone_on) {
+    AddPage(nickname(), page.text);
+    return AddServiceLine(LoadText(text::kPagerMessageFailed));
+  }
+  DropWaitingInput();
+  message_.SetText(page.text);
+  Focus(message_);
 }
 
 void cPagerDlg::OnDontDisturb() {
   const bool wanted = dont_disturb_.GetValue();
-  dont_disturb_.SetValue(!wanted);  // until the service agrees
   const auto ask = [=, this] {
     const char kind = wanted ? pager_letter::kDisable : pager_letter::kEnable;
     const bool is_quiet = PageStatus::Parse(api()->SendPagerMessage(nickname(), "", kind, "").text).not_disturbed;
     dont_disturb_.SetValue(is_quiet);
     AddServiceLine(LoadText(is_quiet ? text::kPagerQuietNow : text::kPagerListeningNow));
   };
-  PostRequest("OnDontDisturb", ask, [this](bool) { Focus(message_); });
+  message_.SetFocus();
+  PostInBackground("OnDontDisturb", ask, [=, this](bool is_done) {
+    if (!is_done) dont_disturb_.SetValue(!wanted);
+  });
 }
 
 // ---- The controls
@@ -187,6 +203,7 @@ void cPagerDlg::OnClickPagerlistbox() {
 }
 
 void cPagerDlg::OnClickPgtsSquelch() {
+  if (IsBusy()) return PostAction([this] { OnClickPgtsSquelch(); });  // The box would keep the API from all others.
   squelched_.SetOwner(nickname());
   CSquelchList(this, squelched_).DoModal();
   Focus(message_);

@@ -33,8 +33,12 @@ class cPagerDlg : public LobbyDialog {
   const MessageMap& Messages() override;
 
  private:
+  struct Page {
+    bool to_club;
+    std::string recipient, text;
+  };
+
   skin::Form Layout() override;
-  bool IsStillMeant(HWND) const override { return true; }  // Its list knows which row the player saw.
   void Open(std::string_view name, bool to_player, OpenedBy opened_by);
   void OnCancel() override { SendQuit(0); }
   bool DoSquelch(const CTSPagerMsg& page);
@@ -42,7 +46,8 @@ class cPagerDlg : public LobbyDialog {
   void AddServiceLine(std::string_view text);
 
   void OnClickSendButton();
-  void OnSendPage();
+  void OnSendPage(const Page& page);
+  void GiveBack(const Page& page);
   void OnDontDisturb();
   void OnClickRecipientKind();
   void ShowRecipientKind();

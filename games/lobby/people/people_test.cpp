@@ -108,6 +108,45 @@ TEST_F(People, OnePageFollowsTheOther) {
   EXPECT_TRUE(Shows(pager, cPagerDlg::kConversation, {"RED|First", "RED|Second page"}));
 }
 
+// The line is slow, and the player has clicked on before anything is seen of it.
+TEST_F(People, ThePagerClosesAndOpensWhileAPageIsOnItsWay) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  main_window.on_report = [&](CTSDIALOG_ID id, LPARAM) {
+    if (id == kIdPager) pager.Hide();
+  };
+  const auto text = [&](unsigned box) { return pager.Find<CTSEditBox>(box)->GetText(); };
+  pager.Show("BLUE", true);
+  testkit::WaitUntilIdle();
+  service->Silence();
+  inject::TypeText("First\n");
+  // Each begins once what the one before has done is seen.
+  const std::function<bool()> steps[] = {
+      [&] {
+        if (!api().busy() || !text(cPagerDlg::kMessageBox).empty()) return false;
+        testkit::Click(pager.GetDlgItem(cPagerDlg::kCancel), {skin::kGap, skin::kGap});
+        return true;
+      },
+      [&] {
+        if (pager.IsOnView()) return false;
+        pager.Show("RED", true);
+        inject::TypeText("Second");
+        return true;
+      },
+      [&] { return text(cPagerDlg::kMessageBox) == "Second"; },
+  };
+  std::size_t done = 0;
+  constexpr unsigned kLookEvery = 5;
+  const unsigned timer = SetThreadTimer(kLookEvery, [&] {
+    if (done < std::size(steps) && steps[done]() && ++done == std::size(steps)) service->Wake();
+  });
+  EXPECT_TRUE(Eventually([&] { return done == std::size(steps) && !pager.IsBusy(); }));
+  KillTimer(0, timer);
+  EXPECT_EQ(text(cPagerDlg::kRecipientBox), "RED");
+  EXPECT_EQ(text(cPagerDlg::kMessageBox), "Second");
+  EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "First");
+}
+
 // So that what comes next is later by the clock.
 void LetAMomentPass() {
   const DWORD now = input::EventTime();
@@ -121,7 +160,7 @@ void ClickFirstRow(const CTSListBox& list) {
 
 TEST_F(People, WhatIsClickedWhileAPageIsOnItsWayIsWhatThePlayerSaw) {
   struct : cPagerDlg {
-    using cPagerDlg::cPagerDlg, cPagerDlg::PostRequest;
+    using cPagerDlg::cPagerDlg, cPagerDlg::PostInBackground;
   } pager(&main_window);
   pager.Create();
   for (const char* sender : {"ANN", "BEN", "CAT", "DAN", "EVE", "FAY"})
@@ -132,7 +171,7 @@ TEST_F(People, WhatIsClickedWhileAPageIsOnItsWayIsWhatThePlayerSaw) {
     return SplitFields(Rows(pager, cPagerDlg::kConversation)[list.GetTopIndex()], '|')[0];
   };
   const std::string seen = first_speaker();
-  pager.PostRequest("Send", [&] {
+  pager.PostInBackground("Send", [&] {
     ClickFirstRow(list);
     LetAMomentPass();
     pager.PagerMessage({"RED", "", pager_letter::kNickname, "Hello to you"});
