@@ -4,6 +4,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/menus/accelerators.h"
+#include "platform/window/display_driver.h"
 #include "platform/window/input_clock.h"
 #include "testkit/windows.h"
 
@@ -207,6 +208,28 @@ TEST_F(MenuTest, ClosesWhenTheUserGoesElsewhere) {
     EXPECT_EQ(GetCapture(), 0u);
   }
   EXPECT_TRUE(commands_.empty());
+}
+
+// The program has stood still while the user chose from a menu and went on to a tool.
+TEST_F(MenuTest, GetsAllKeysThatWereMeantForIt) {
+  const HWND tool =
+      CreateWindowEx({.class_name = "MenuFrame", .style = WS_POPUP | WS_VISIBLE, .cx = 50, .cy = 50, .parent = frame_});
+  SetActiveWindow(frame_);
+  WaitUntilIdle();
+  MessageTrace typed{{{frame_, "frame"}, {tool, "tool"}}, {WM_CHAR}};
+  handler_ = [&](UINT message, WPARAM, LPARAM) {
+    if (message != WM_INITMENU) return false;
+    input::KeyEvent(frame_, {'O', "o"});
+    input::Activated(tool, true, true);
+    input::KeyEvent(tool, {'X', "x"});
+    return true;
+  };
+  inject::PressKey('F', inject::kAlt);
+  WaitUntilIdle();
+  EXPECT_EQ(commands_, std::vector<int>{kOpen});
+  EXPECT_EQ(typed.Take(), "tool WM_CHAR 120\n");
+  EXPECT_EQ(GetActiveWindow(), tool);
+  DestroyWindow(tool);
 }
 
 // With sticky keys, Alt comes up before the wheel that it is meant for.

@@ -125,6 +125,12 @@ void MessageQueue::ReturnInput(const InputEvent& event) {
   Wake();
 }
 
+bool MessageQueue::HasKeys(const std::function<bool(const InputEvent&)>& wanted) {
+  std::lock_guard lock(mutex_);
+  return std::ranges::any_of(input_, [&](const InputEvent& e) { return e.message == WM_KEYDOWN && wanted(e); }) ||
+         std::ranges::any_of(posted_, [](const MSG& m) { return m.message == WM_CHAR || m.message == WM_SYSCHAR; });
+}
+
 void MessageQueue::PostQuit(int code) {
   std::lock_guard lock(mutex_);
   quit_ = true;

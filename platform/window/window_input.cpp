@@ -325,6 +325,11 @@ bool ActivateForWaitingInput(HWND top) {
   return queue.active == top;
 }
 
+bool HasWaitingKeys(HWND top) {
+  return MessageQueue::Current().HasKeys(
+      [&](const InputEvent& event) { return event.top == top && IsOlderThanTheMove(event); });
+}
+
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
   if (remove && move.is_led_back && !IsOlderThanTheMove(event)) {

@@ -61,7 +61,7 @@ std::unique_ptr<SessionWindow> MakeSessionWindow(const std::string& kind, const 
   static const CManyDocTemplate windows(kSessionWindows,
                                         {nullptr, [] { return new FlashFrame; }, [] { return new SessionView; }});
   const auto link = std::make_shared<Link>(Link{.stop = std::move(stop)});
-  (new SessionDoc(link))->Start(windows, kind, detail, VisibleConnectionDoc::Shown::kFromMenu);
+  (new SessionDoc(link))->Start(windows, kind, detail);
   return std::make_unique<LinkedWindow>(link);
 }
 

@@ -4,11 +4,10 @@
 
 namespace duvariv {
 
-void VisibleConnectionDoc::Start(const CManyDocTemplate& windows, std::string kind, std::string detail, Shown shown) {
+void VisibleConnectionDoc::Start(const CManyDocTemplate& windows, std::string kind, std::string detail) {
   windows_ = &windows;
   entry_.emplace(std::move(kind), [this] { ShowFrame(); });
   SetDetail(std::move(detail));
-  if (shown == Shown::kAtOnce) ShowFrame();
 }
 
 void VisibleConnectionDoc::SetDetail(std::string detail) {
@@ -21,7 +20,8 @@ void VisibleConnectionDoc::ShowFrame() {
   if (!window) return;
   if (!std::exchange(was_shown_, true)) windows_->InitialUpdateFrame(window, this);
   window->ActivateFrame();
-  SetForegroundWindow(*window);
+  // The user may have gone on to another program since he asked for it, and keeps the keyboard there.
+  SetActiveWindow(*window);
 }
 
 }  // namespace duvariv

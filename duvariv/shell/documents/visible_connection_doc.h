@@ -15,9 +15,8 @@ class VisibleConnectionDoc : public ConnectionDoc {
   using ConnectionDoc::ConnectionDoc;
 
   // Work that the program begins by itself must not take the focus, so its window is made when the user asks for it.
-  enum class Shown { kAtOnce, kFromMenu };
   // The template outlives the document.
-  void Start(const CManyDocTemplate& windows, std::string kind, std::string detail, Shown shown);
+  void Start(const CManyDocTemplate& windows, std::string kind, std::string detail);
   void SetDetail(std::string detail);  // in the menu and the title
   void ShowFrame();
 

@@ -54,7 +54,7 @@ Document* OpenNew(unsigned number, unsigned kind, Dialsock::Form form, const cha
   static const CManyDocTemplate windows(
       number, {nullptr, [] { return new Frame; }, [=] { return new Dialsock(form, history); }});
   auto* document = new Document;
-  document->Start(windows, LoadString(kind), "", VisibleConnectionDoc::Shown::kFromMenu);
+  document->Start(windows, LoadString(kind), "");
   document->SetTitle(LoadString(number));
   document->ShowFrame();
   return document;
@@ -98,7 +98,9 @@ std::optional<TelnetRequest> ParseTelnetRequest(std::string_view request) {
 }
 
 void OpenTelnet(const TelnetRequest& request) {
-  if (Dialsock* form = NewTelnet()->form()) form->GoTo(request.host, request.port);
+  const IdTelnet& document = *NewTelnet();
+  SetForegroundWindow(*document.frame());  // Another program asks for it.
+  if (Dialsock* form = document.form()) form->GoTo(request.host, request.port);
 }
 
 }  // namespace duvariv
