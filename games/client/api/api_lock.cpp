@@ -1,6 +1,7 @@
 #include "games/client/api/api_lock.h"
 
-#include <memory>
+#include <utility>
+#include <vector>
 
 #include "games/client/api/client_api.h"
 #include "games/client/dialogs/ts_dialog.h"
@@ -11,14 +12,24 @@
 namespace games {
 namespace {
 
-// Posted messages come before input, so posting at once would keep the user from closing the holder's message box.
-void PostLater(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
+struct TurnedAway {
+  MSG request;
+  unsigned timer;
+};
+std::vector<TurnedAway> turned_away;
+
+void PostTurnedAway() {
+  for (const auto& [request, timer] : std::exchange(turned_away, {})) {
+    KillTimer(0, timer);
+    if (IsWindow(request.hwnd)) PostMessage(request.hwnd, request.message, request.wParam, request.lParam);
+  }
+}
+
+// Posted messages come before input, so posting at once would keep the user from closing the holder's message box. Once
+// the API is free, they do come first: what the player did after he had asked must find that done.
+void PostLater(const MSG& request) {
   constexpr unsigned kDelay = 50;
-  const auto timer = std::make_shared<unsigned>();
-  *timer = SetThreadTimer(kDelay, [=] {
-    KillTimer(0, *timer);
-    if (IsWindow(window)) PostMessage(window, message, wparam, lparam);
-  });
+  turned_away.push_back({request, SetThreadTimer(kDelay, PostTurnedAway)});
 }
 
 }  // namespace
@@ -35,7 +46,7 @@ bool CTSApiLock::Lock(UINT message, WPARAM wparam, LPARAM lparam) {
       api_->call_text_ = ClientText(text::kCallLock);
       api_->ThrowUnlessArrived(CTSClientApi::Outcome::kTimedOut);
     }
-    PostLater(window_, message, wparam, lparam);
+    PostLater({window_, message, wparam, lparam});
     return false;
   }
 
@@ -55,6 +66,7 @@ void CTSApiLock::Unlock() {
   if (!locked_) return;
   locked_ = api_->busy_ = false;
   api_->lock_holder_.clear();
+  PostTurnedAway();
   // The request may have stopped the timer for good, or closed the dialog.
   const auto* dialog = CWnd::FromHandle<CTSDialog>(window_);
   if (dialog && dialog->timer_id()) SetTimer(window_, dialog->timer_id(), api_->dialog_timer_interval());

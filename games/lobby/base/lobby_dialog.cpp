@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "games/lobby/base/chat_list.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
-#include "outside/skin/controls/list_box.h"
 #include "platform/window/hold_keys.h"
 #include "platform/window/input_clock.h"
 
@@ -13,6 +13,12 @@ namespace {
 
 constexpr UINT kRunRequestsMessage = kFirstRequestMessage;
 constexpr UINT kPresses[] = {WM_LBUTTONDOWN, WM_RBUTTONDOWN, WM_LBUTTONDBLCLK};
+
+// Where the player has clicked, another row may lie since. A list of what people say still finds the one that he saw.
+bool MayHitAnotherRow(HWND pressed) {
+  const auto* list = CWnd::FromHandle<CTSListBox>(pressed);
+  return list && !dynamic_cast<const ChatList*>(list);
+}
 
 }  // namespace
 
@@ -69,12 +75,11 @@ void LobbyDialog::DropRequests() {
 void LobbyDialog::HoldInput(bool on) {
   const bool is_new = std::exchange(holds_input_, on) != on;
   if (on && IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
-  if (GetStyle() & WS_CHILD) {
+  if (GetStyle() & WS_CHILD)
     EnableWindow(!on);
-  } else if (is_new) {
+  else if (is_new)
     ::HoldInput(m_hWnd, on);
-    if (!on) held_until_ = input::EventTime();
-  }
+  if (is_new && !on) held_until_ = input::EventTime();
 }
 
 bool LobbyDialog::PlayerWaits() const {
@@ -86,13 +91,11 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
   // What follows such a click isn't meant either.
-  if (is_press && came_by(held_until_) && !IsStillMeant(message.hwnd)) refused_until_ = held_until_;
+  if (is_press && came_by(held_until_) && MayHitAnotherRow(message.hwnd)) refused_until_ = held_until_;
   return ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
 }
 
 void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }
-
-bool LobbyDialog::IsStillMeant(HWND pressed) const { return !FromHandle<CTSListBox>(pressed); }
 
 LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
   if (!IsBusy() || is_running_) return 0;

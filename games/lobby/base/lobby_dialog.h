@@ -39,9 +39,6 @@ class LobbyDialog : public CTSDialog {
   // Runs it from the message loop, in its turn among the requests, but without the API.
   void PostAction(std::function<void()> action);
   void DropRequests();
-  // Whether a click that has waited for a request may take effect. By default none on a list does, where another row
-  // may lie now.
-  virtual bool IsStillMeant(HWND pressed) const;
   // For what the player has typed and clicked until now, expecting that a request would succeed.
   void DropWaitingInput();
 

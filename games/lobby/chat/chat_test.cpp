@@ -57,6 +57,17 @@ TEST_F(Chat, LinesArriveInOrderAndAsTheyWereTyped) {
   EXPECT_EQ(boxes.Take().size(), 1u);
 }
 
+// Another room may stand there by then.
+TEST_F(Chat, AClickWhileTheRoomsAreReadEntersNone) {
+  Settle(*area);
+  area->SendMessage(WM_COMMAND, CChatAreaDlg::kRefresh);
+  ClickFirstRow(*area->Find<CTSListBox>(CChatAreaDlg::kRoomList));
+  Settle(*area);
+  AfxServeWaitingMessages();
+  Settle(*area);
+  EXPECT_TRUE(area->IsWindowVisible());
+}
+
 TEST_F(Chat, RoomsAreSearchedAndCreated) {
   const int den = blue->Create(RForumRecord{.name = "Blue den", .kind = 'T', .visitorLimit = 2}).id;
   TestPlayer green(service->port(), "GREEN");

@@ -1,6 +1,7 @@
 #include "games/client/dialogs/message_box_dlg.h"
 #include "games/lobby/locker/edit_param_dlg.h"
 #include "games/lobby/locker/locker_room_dlg.h"
+#include "games/lobby/people/pager_dlg.h"
 #include "games/lobby/testing/lobby_test.h"
 
 namespace games::testing_support {
@@ -123,6 +124,50 @@ TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
   EXPECT_TRUE(Reported(kIdLockerRoom, Room::kLeft));
   EXPECT_THAT(boxes.Take(), ElementsAre("This game has been cancelled by the proposer"));
   EXPECT_EQ(app.state.outstanding_calls, 0);
+}
+
+// A request that keeps the player waiting still paints.
+struct WhenPainted : CWnd {
+  explicit WhenPainted(HWND parent, std::function<void()> then) : then(std::move(then)) {
+    Create({.style = WS_CHILD | WS_VISIBLE, .cx = 1, .cy = 1, .parent = parent});
+  }
+  ~WhenPainted() override { DestroyWindow(); }
+  LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override {
+    if (message == WM_PAINT) then();
+    return CWnd::WindowProc(message, wparam, lparam);
+  }
+  const std::function<void()> then;
+};
+
+// The button's request waits until the page is sent.
+TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
+  const ProposalRecord proposed = blue->Create(kSample);
+  blue->Send(Plockin, proposed.id);
+  Enter(proposed);
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("BLUE", true);
+  testkit::WaitUntilIdle();
+  service->Silence();
+  inject::TypeText("Ready?\n");
+  std::optional<WhenPainted> answer;
+  DoInSteps({
+      [&] { return pager.IsBusy() && api().busy(); },
+      [&] {
+        pager.Hide();
+        room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
+        testkit::Click(room->GetDlgItem(Room::kChallenge), {skin::kGap, skin::kGap});
+        inject::TypeText("hello");
+        answer.emplace(main_window, [&] {
+          EXPECT_TRUE(room->IsBusy());
+          service->Wake();
+        });
+        return true;
+      },
+  });
+  Settle(*room);
+  testkit::WaitUntilIdle();
+  EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "hello");
 }
 
 TEST_F(LockerRoom, WithdrawingAsksFirst) {

@@ -120,8 +120,7 @@ TEST_F(People, ThePagerClosesAndOpensWhileAPageIsOnItsWay) {
   testkit::WaitUntilIdle();
   service->Silence();
   inject::TypeText("First\n");
-  // Each begins once what the one before has done is seen.
-  const std::function<bool()> steps[] = {
+  DoInSteps({
       [&] {
         if (!api().busy() || !text(cPagerDlg::kMessageBox).empty()) return false;
         testkit::Click(pager.GetDlgItem(cPagerDlg::kCancel), {skin::kGap, skin::kGap});
@@ -134,14 +133,9 @@ TEST_F(People, ThePagerClosesAndOpensWhileAPageIsOnItsWay) {
         return true;
       },
       [&] { return text(cPagerDlg::kMessageBox) == "Second"; },
-  };
-  std::size_t done = 0;
-  constexpr unsigned kLookEvery = 5;
-  const unsigned timer = SetThreadTimer(kLookEvery, [&] {
-    if (done < std::size(steps) && steps[done]() && ++done == std::size(steps)) service->Wake();
+      [&] { return service->Wake(), true; },
   });
-  EXPECT_TRUE(Eventually([&] { return done == std::size(steps) && !pager.IsBusy(); }));
-  KillTimer(0, timer);
+  Settle(pager);
   EXPECT_EQ(text(cPagerDlg::kRecipientBox), "RED");
   EXPECT_EQ(text(cPagerDlg::kMessageBox), "Second");
   EXPECT_EQ(blue->Await(ServerCode::RmessageEx).u.msgEx.text.View(), "First");
@@ -151,11 +145,6 @@ TEST_F(People, ThePagerClosesAndOpensWhileAPageIsOnItsWay) {
 void LetAMomentPass() {
   const DWORD now = input::EventTime();
   while (input::EventTime() == now) std::this_thread::yield();
-}
-
-void ClickFirstRow(const CTSListBox& list) {
-  const RECT row = list.GetRowRect(list.GetTopIndex());
-  testkit::Click(list, {row.left + skin::kGap, row.top + skin::kGap});
 }
 
 TEST_F(People, WhatIsClickedWhileAPageIsOnItsWayIsWhatThePlayerSaw) {

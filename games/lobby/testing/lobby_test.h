@@ -51,6 +51,20 @@ class LobbyTest : public ClientTest {
     dialog.Find<CTSListBox>(list)->SetListIndex(row);
     dialog.SendMessage(WM_COMMAND, MAKELPARAM(list, how), dialog.GetDlgItem(list));
   }
+  // For what the player does while a request runs. Each step returns false until it can be done.
+  static void DoInSteps(const std::vector<std::function<bool()>>& steps) {
+    std::size_t done = 0;
+    constexpr unsigned kLookEvery = 5;
+    const unsigned timer = SetThreadTimer(kLookEvery, [&] {
+      if (done < steps.size() && steps[done]()) ++done;
+    });
+    EXPECT_TRUE(Eventually([&] { return done == steps.size(); })) << done;
+    KillTimer(0, timer);
+  }
+  static void ClickFirstRow(const CTSListBox& list) {
+    const RECT row = list.GetRowRect(list.GetTopIndex());
+    testkit::Click(list, {row.left + skin::kGap, row.top + skin::kGap});
+  }
   // The window of that class that is open.
   template <class Dialog>
   Dialog& Await() {
