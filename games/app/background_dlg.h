@@ -51,6 +51,7 @@ class CBackgroundDlg : public CTSDialog {
   [[nodiscard]] bool Start();  // shows the window with its first panel
 
   const MessageMap& Messages() override;
+  bool LetsPlayerGoOn(HWND control) const override;
   void PaintBackground(HDC dc) override;
 
  private:

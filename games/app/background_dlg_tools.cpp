@@ -120,6 +120,10 @@ void CBackgroundDlg::OnMail() {
   if (RequireLogin(text::kMailNeedsLogin) && !Made(mail_).IsOnView()) ShowMail("");
 }
 
+bool CBackgroundDlg::LetsPlayerGoOn(HWND control) const {
+  return ::GetParent(control) == toolbar_.m_hWnd && ::GetDlgCtrlID(control) == CTSToolbar::kPager;
+}
+
 void CBackgroundDlg::OnPager() {
   if (!RequireLogin(text::kPagerNeedsLogin)) return;
   if (pager_->IsOnView())

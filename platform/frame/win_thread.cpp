@@ -44,9 +44,9 @@ bool AfxPreTranslateMessage(const MSG& message) {
   return current_thread ? current_thread->PreTranslateMessage(message) : OfferMessage(message, &outermost);
 }
 
-bool AfxServeWaitingMessages(const bool& enough) {
+bool AfxServeWaitingMessages() {
   MSG message;
-  while (!enough && PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
+  while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
     if (message.message == WM_QUIT) {
       PostQuitMessage(int(message.wParam));
       return false;

@@ -46,5 +46,5 @@ CWinThread* AfxGetThread();  // the calling one; null when it has no object
 bool AfxPreTranslateMessage(const MSG& message);
 
 // Serves the messages that wait now, so that windows react during a long operation. Returns false for WM_QUIT, which
-// stays in the queue. One of them may set `enough`; the others then wait on.
-bool AfxServeWaitingMessages(const bool& enough = false);
+// stays in the queue.
+bool AfxServeWaitingMessages();

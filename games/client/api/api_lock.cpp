@@ -42,7 +42,8 @@ bool CTSApiLock::Lock(UINT message, WPARAM wparam, LPARAM lparam) {
   if (api_->busy_) {
     if (!message) return false;
     if (player_ == Player::kWaits) api_->KeepPlayerWaiting();
-    if (now - api_->lock_start_ > api_->lock_timeout_) {
+    // A page or a line waits on, since nobody waits for it.
+    if (player_ == Player::kWaits && now - api_->lock_start_ > api_->lock_timeout_) {
       api_->call_text_ = ClientText(text::kCallLock);
       api_->ThrowUnlessArrived(CTSClientApi::Outcome::kTimedOut);
     }

@@ -5,7 +5,7 @@
 //   if (!lock.Lock(kMyRequest, wparam, lparam)) return 0;
 //
 // What the player does meanwhile waits, unless the request is one that he needn't wait for, such as sending a page. He
-// then goes on until another request has to wait.
+// then goes on writing, until he does something else (CTSDialog::LetsPlayerGoOn) or another request has to wait.
 //
 // While it is held, the window's poll timer is stopped. The window may be destroyed meanwhile.
 #pragma once
@@ -28,7 +28,7 @@ class CTSApiLock {
   CTSApiLock& operator=(const CTSApiLock&) = delete;
 
   // Returns whether the lock was taken. If not, the message is posted to the dialog a little later, unless it is 0.
-  // Throws when the API has been held for longer than its lock time-out.
+  // Throws when the player waits, and the API has been held for longer than its lock time-out.
   [[nodiscard]] bool Lock(UINT message = 0, WPARAM wparam = 0, LPARAM lparam = 0);
   void Unlock();
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "games/client/client_messages.h"
+#include "games/client/dialogs/ts_dialog.h"
 #include "games/client/texts.h"
 #include "outside/languages/english/client.h"
 #include "platform/frame/win_app.h"
@@ -26,6 +27,32 @@ void ServePainting() {
   MSG message;
   for (int i = 0; i < kMostAtOnce && PeekMessage(&message, 0, WM_PAINT, WM_PAINT, PM_REMOVE); i++)
     DispatchMessage(message);
+}
+
+// Its work may need the API, or show a box.
+bool IsWindowTimer(const MSG& message) { return message.message == WM_TIMER && message.hwnd; }
+
+// Under a question, the request couldn't end. So only what never leads to one is served before that.
+bool MayGoOn(const MSG& message) {
+  switch (message.message) {
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_RBUTTONDBLCLK:
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONDBLCLK:
+      return false;
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK:
+      for (HWND window = message.hwnd; window; window = GetParent(window))
+        if (const auto* dialog = CWnd::FromHandle<CTSDialog>(window)) return dialog->LetsPlayerGoOn(message.hwnd);
+      return false;
+  }
+  return true;
 }
 
 bool ReportsBrokenLink(const tsEvent& event) {
@@ -91,24 +118,27 @@ bool CTSClientApi::PopAPIMessage(const EventStore::Wanted& wanted) {
   return stored.has_value();
 }
 
-// The window that asked may end meanwhile, as when the player's time is over.
 void CTSClientApi::ServePlayer() {
-  if (!AfxServeWaitingMessages(player_waits_)) player_waits_ = true;
-  if (!IsWindow(lock_window_)) ThrowFailException();
+  MSG next;
+  while (!player_waits_ && PeekMessage(&next, 0, 0, 0, PM_NOREMOVE) && !IsWindowTimer(next)) {
+    if (next.message == WM_QUIT || !MayGoOn(next)) return KeepPlayerWaiting();
+    PeekMessage(&next, 0, 0, 0, PM_REMOVE);
+    if (!AfxPreTranslateMessage(next)) {
+      TranslateMessage(next);
+      DispatchMessage(next);
+    }
+    if (!IsWindow(lock_window_)) ThrowFailException();  // The connection may have ended, and its windows with it.
+  }
 }
 
 // After kArrived and kError the event is the current one.
 CTSClientApi::Outcome CTSClientApi::Await(const EventStore::Wanted& wanted, std::chrono::seconds limit,
                                           const bool* cancel) {
   const Clock::time_point start = Clock::now();
-  const std::uint64_t before = store_.last_serial();
-  const auto ends_wait = [&](const tsEvent& event) { return wanted(event) || IsErrorKind(event.kind); };
   for (bool found = PopAPIMessage(wanted); !found;) {
     if (cancel && (!AfxServeWaitingMessages() || *cancel)) return Outcome::kCancelled;
-    // The main window stores events, too, while the player goes on.
-    std::optional<EventStore::Entry> fresh = store_.TakeFirst(ends_wait, before);
-    if (!fresh) fresh = Receive();
-    if (fresh && ends_wait(fresh->event)) {
+    std::optional<EventStore::Entry> fresh = Receive();
+    if (fresh && (wanted(fresh->event) || IsErrorKind(fresh->event.kind))) {
       current_ = std::move(*fresh);
       if (IsErrorKind(event().kind)) return Outcome::kError;
       break;

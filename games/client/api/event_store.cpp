@@ -10,9 +10,8 @@ std::optional<EventStore::Entry> EventStore::Take(Events::iterator place) {
   return Entry{node.key(), std::move(node.mapped())};
 }
 
-std::optional<EventStore::Entry> EventStore::TakeFirst(const Wanted& wanted, std::uint64_t after) {
-  return Take(std::find_if(events_.upper_bound(after), events_.end(),
-                           [&](const auto& stored) { return wanted(stored.second); }));
+std::optional<EventStore::Entry> EventStore::TakeFirst(const Wanted& wanted) {
+  return Take(std::ranges::find_if(events_, [&](const auto& stored) { return wanted(stored.second); }));
 }
 
 std::optional<EventStore::Entry> EventStore::TakeAfter(std::uint64_t serial) {

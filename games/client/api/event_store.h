@@ -24,11 +24,10 @@ class EventStore {
   Entry Number(tsEvent event) { return {++last_serial_, std::move(event)}; }
   void Put(Entry entry) { events_[entry.serial] = std::move(entry.event); }
 
-  std::optional<Entry> TakeFirst(const Wanted& wanted, std::uint64_t after = 0);
+  std::optional<Entry> TakeFirst(const Wanted& wanted);
   std::optional<Entry> TakeAfter(std::uint64_t serial);
   unsigned Drop(const Wanted& unwanted);  // returns how many
   std::vector<mtype> Kinds() const;
-  std::uint64_t last_serial() const { return last_serial_; }
 
  private:
   using Events = std::map<std::uint64_t, tsEvent>;

@@ -71,6 +71,9 @@ class CTSDialog : public skin::Dialog {
   // Also for a pointer to a dialog that has deleted itself.
   static bool IsWindowValid(const CTSDialog* dialog);
 
+  // Whether the control can be used while a page or a line is on its way. It must not lead to a question then.
+  virtual bool LetsPlayerGoOn(HWND) const { return false; }
+
   CTSDIALOG_ID dialog_id() const { return dialog_id_; }
   bool IsOnView() const { return dialog_id_ != kIdNone; }
   unsigned timer_id() const { return timer_id_; }

@@ -74,6 +74,10 @@ ChatEntry::ChatEntry() {
   SetMaxLength(kLongestLine);
 }
 
+void ChatEntry::GiveBack(const std::string& line) {
+  if (GetText().empty()) SetText(line);
+}
+
 std::string ChatEntry::TakeLine() {
   const std::string line = GetText();
   if (core::Trim(line).empty()) return {};

@@ -40,6 +40,7 @@ class ChatEntry : public CTSEditBox {
   ChatEntry();
   // Empties the box. A line of blanks stays there, and "" is returned.
   std::string TakeLine();
+  void GiveBack(const std::string& line);  // for one that couldn't be sent, unless the player has begun the next
 };
 
 }  // namespace games

@@ -33,13 +33,14 @@ class LobbyDialog : public CTSDialog {
   // What is typed or clicked waits until `calls` have had the API. A CTSException ends them. `afterwards` runs either
   // way, once the API is free and the focus is back. Requests run in the order of their posting.
   void PostRequest(std::string operation, Calls calls, Afterwards afterwards = {});
-  // The same for what the player needn't wait for, such as a line that he has sent. He goes on meanwhile, so `calls` use
-  // what was there when he asked, and `afterwards` leaves him where he is.
+  // The same for what the player needn't wait for, such as a line that he has sent. He goes on meanwhile, so `calls`
+  // use what was there when he asked, and `afterwards` leaves him where he is.
   void PostInBackground(std::string operation, Calls calls, Afterwards afterwards = {});
   // Runs it from the message loop, in its turn among the requests, but without the API.
   void PostAction(std::function<void()> action);
   void DropRequests();
-  // For what the player has typed and clicked until now, expecting that a request would succeed.
+  // For what the player has typed and clicked until now, expecting that a request would succeed. What he says in a room
+  // that he can't enter would otherwise choose another one from the list, and be said there.
   void DropWaitingInput();
 
   // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.

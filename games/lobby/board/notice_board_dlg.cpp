@@ -176,10 +176,11 @@ void CNoticeBoardDlg::OnClickNbProps() {
   const std::shared_ptr<CTSProposal> proposal = TakeSelection();
   if (!proposal) return;
   if (proposal->IsWorldGame()) {
-    if (!IsGameInstalled(proposal->game, text::kBoardWorldGameMissing, text::kBoardWorldLauncherMissing)) return;
+    if (!IsGameInstalled(proposal->game, text::kBoardWorldGameMissing, text::kBoardWorldLauncherMissing))
+      return DropWaitingInput();
     if (proposal->places == 0) {
       ShowMessageBox(text::kBoardWorldGameFull);
-      return;
+      return DropWaitingInput();
     }
   }
   EnterLockerRoom(proposal);
@@ -194,13 +195,13 @@ void CNoticeBoardDlg::EnterLockerRoom(const std::shared_ptr<CTSProposal>& propos
   const CTSGame* game = settings().games.GetGame(proposal->game);
   if (game && !settings().parental.password.empty() && !settings().GameRatingOk(*game)) {
     ShowMessageBox(text::kBoardRatingRefused);
-    return;
+    return DropWaitingInput();
   }
   CloseChild();
   PostRequest(
       "EnterLockerRoom", [=, this] { api()->EnterLock(proposal->id); },
       [=, this](bool entered) {
-        if (!entered) return;
+        if (!entered) return DropWaitingInput();
         SendToMainWnd(kSetSelectionLight, false);
         SendToMainWnd(kSetOfferLight, false);
         StopTimer();

@@ -82,6 +82,28 @@ TEST_F(NoticeBoard, ATimeOfNextYearFollowsNextYearsSummerTime) {
   }
 }
 
+// The keys would choose another one from the list.
+TEST_F(NoticeBoard, WhatIsSaidToAProposerWhoHasWithdrawnIsSaidToNobodyElse) {
+  const ProposalRecord sample{.game = "SAMPLE", .places = 2, .lowestSkill = 1, .highestSkill = 10, .time = "NOW"};
+  TestPlayer green(service->port(), "GREEN");
+  green.Create(sample);
+  const ProposalRecord withdrawn = blue->Create(sample);
+  board.Show(CNoticeBoardDlg::ShowType::kBoard);
+  Settle(board);
+  const std::vector<std::string> rows = Rows(board, CNoticeBoardDlg::kProposalList);
+  ASSERT_EQ(rows.size(), 2u);
+  blue->Send(ServerCode::Plockin, withdrawn.id);
+  blue->Await(ServerCode::Rlockin);
+  blue->Send(ServerCode::Pcancel, withdrawn.id);
+  blue->Await(ServerCode::Lcancel);
+  PressRow(*board.Find<CTSListBox>(CNoticeBoardDlg::kProposalList), rows[1].find("BLUE") != std::string::npos);
+  inject::TypeText("see you all\nand more\n");
+  ASSERT_TRUE(Eventually([&] { return boxes.Any() && !board.IsBusy(); }));
+  AfxServeWaitingMessages();
+  EXPECT_EQ(boxes.Take().size(), 1u);
+  EXPECT_FALSE(entered);
+}
+
 TEST_F(NoticeBoard, ListsWhatFitsTheSearch) {
   TestPlayer green(service->port(), "GREEN");
   for (TestPlayer* proposer : {&*blue, &green})

@@ -99,13 +99,14 @@ void CChatAreaDlg::OnClickChatareaProps() {
   list_.SetListIndex(CTSListBox::kNone);
   if (rooms_[row].visitors < rooms_[row].visitor_limit) return EnterChatRoom(rooms_[row]);
   ShowMessageBox(text::kAreaRoomFull);
+  DropWaitingInput();
 }
 
 void CChatAreaDlg::EnterChatRoom(const CTSChatRoom& room) {
   PostRequest(
       "EnterChatRoom", [=, this] { api()->EnterChat(room.id); },
       [=, this](bool entered) {
-        if (!entered) return;
+        if (!entered) return DropWaitingInput();
         StopTimer();
         AfxGetMainWnd()->SendMessage(kShowDialogMessage, kIdChatRoom, LPARAM(&room));
       });

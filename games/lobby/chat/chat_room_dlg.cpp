@@ -132,10 +132,15 @@ void CChatRoomDlg::ProcessChatMessage() {
 void CChatRoomDlg::OnOK() {
   const std::string line = entry_.TakeLine();
   if (line.empty()) return;
-  PostInBackground("SendMessage", [=, this] {
-    api()->SendChatMessage(room_.id, line);
-    ProcessChatMessage();
-  });
+  PostInBackground(
+      "SendMessage",
+      [=, this] {
+        api()->SendChatMessage(room_.id, line);
+        ProcessChatMessage();
+      },
+      [=, this](bool is_sent) {
+        if (!is_sent) entry_.GiveBack(line);
+      });
 }
 
 // The window closes even when the service has refused.

@@ -21,6 +21,7 @@ class CChatRoomDlg : public LobbyDialog {
 
   CChatRoomDlg(CWnd* parent, const CTSChatRoom& room) : LobbyDialog(parent, kChildStyle, kIdChatRoom), room_(room) {}
   const MessageMap& Messages() override;
+  bool LetsPlayerGoOn(HWND control) const override { return IsChild(entry_, control); }
 
  private:
   skin::Form Layout() override;

@@ -61,10 +61,29 @@ TEST_F(Chat, LinesArriveInOrderAndAsTheyWereTyped) {
 TEST_F(Chat, AClickWhileTheRoomsAreReadEntersNone) {
   Settle(*area);
   area->SendMessage(WM_COMMAND, CChatAreaDlg::kRefresh);
-  ClickFirstRow(*area->Find<CTSListBox>(CChatAreaDlg::kRoomList));
+  PressRow(*area->Find<CTSListBox>(CChatAreaDlg::kRoomList), 0);
   Settle(*area);
   AfxServeWaitingMessages();
   Settle(*area);
+  EXPECT_TRUE(area->IsWindowVisible());
+}
+
+// The keys would choose another one from the list.
+TEST_F(Chat, WhatIsSaidInARoomThatHasFilledUpIsSaidInNoOther) {
+  const int den = blue->Create(RForumRecord{.name = "Blue den", .kind = 'T', .visitorLimit = 2}).id;
+  Click(*area, CChatAreaDlg::kRefresh);
+  ASSERT_TRUE(Eventually([&] { return Rows(*area, CChatAreaDlg::kRoomList).size() == 2; }));
+  const std::vector<std::string> rows = Rows(*area, CChatAreaDlg::kRoomList);
+  TestPlayer green(service->port(), "GREEN");
+  for (TestPlayer* visitor : {&*blue, &green}) {
+    visitor->Send(Pforumin, den);
+    visitor->Await(Rforumin);
+  }
+  PressRow(*area->Find<CTSListBox>(CChatAreaDlg::kRoomList), rows[1].find("Blue den") != std::string::npos);
+  inject::TypeText("see you all\nand more\n");
+  ASSERT_TRUE(Eventually([&] { return boxes.Any() && !area->IsBusy(); }));
+  AfxServeWaitingMessages();
+  EXPECT_THAT(boxes.Take(), ElementsAre(HasSubstr("is full")));
   EXPECT_TRUE(area->IsWindowVisible());
 }
 

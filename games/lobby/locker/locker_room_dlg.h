@@ -47,6 +47,7 @@ class CLockerRoomDlg : public LobbyDialog {
   const Parameters& parameters() const { return parameters_; }
 
   const MessageMap& Messages() override;
+  bool LetsPlayerGoOn(HWND control) const override { return IsChild(entry_, control); }
 
  private:
   enum class Play { kStart, kFollow, kJoin };

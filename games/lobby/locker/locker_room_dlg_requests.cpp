@@ -72,10 +72,15 @@ void CLockerRoomDlg::OnOK() { SendLine(entry_.TakeLine()); }
 void CLockerRoomDlg::SendLine(const std::string& line) {
   if (line.empty()) return;
   last_line_ = line;
-  PostInBackground("SendMessage", [=, this] {
-    api()->SendLockerMessage(proposal_->id, nickname(), line);
-    ProcessChatMessage();
-  });
+  PostInBackground(
+      "SendMessage",
+      [=, this] {
+        api()->SendLockerMessage(proposal_->id, nickname(), line);
+        ProcessChatMessage();
+      },
+      [=, this](bool is_sent) {
+        if (!is_sent) entry_.GiveBack(line);
+      });
 }
 
 void CLockerRoomDlg::OnTimer(UINT timer) {

@@ -139,7 +139,7 @@ struct WhenPainted : CWnd {
   const std::function<void()> then;
 };
 
-// The button's request waits until the page is sent.
+// The button waits until the page is sent.
 TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
   const ProposalRecord proposed = blue->Create(kSample);
   blue->Send(Plockin, proposed.id);
@@ -158,10 +158,7 @@ TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
         room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
         testkit::Click(room->GetDlgItem(Room::kChallenge), {skin::kGap, skin::kGap});
         inject::TypeText("hello");
-        answer.emplace(main_window, [&] {
-          EXPECT_TRUE(room->IsBusy());
-          service->Wake();
-        });
+        answer.emplace(main_window, [&] { service->Wake(); });
         return true;
       },
   });

@@ -134,12 +134,13 @@ void cPagerDlg::OnClickSendButton() {
 }
 
 void cPagerDlg::OnSendPage(const Page& page) {
-  constexpr std::int32_t kOnlyLooking = -2;  // in place of a client id
+  if (!state().IsOnline()) ThrowFailException();  // It has waited for one with which the connection broke.
+  constexpr std::int32_t kOnlyLooking = -2;       // in place of a client id
   CTSClub club;
   club.name = page.recipient;
   if (page.to_club ? !api()->FindObj(club.GetObject(), club.Name(), kQuiet)
                    : !api()->FindPlayer(page.recipient, kOnlyLooking)) {
-    ShowMessageBox(page.to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer);
+    refusal_ = page.to_club ? text::kPagerNoSuchClub : text::kPagerNoSuchPlayer;
     ThrowFailException();
   }
   const CTSChatMsg answer = api()->SendPagerMessage(
@@ -152,7 +153,13 @@ void cPagerDlg::OnSendPage(const Page& page) {
 
 // A page that couldn't be sent must not go out with the one that the player has begun since, and to whom that is for.
 void cPagerDlg::GiveBack(const Page& page) {
-  if (!IsOnView()) Open(page.recipient, !page.to_club, OpenedBy::kItself);
+  const HWND window = m_hWnd;
+  if (const unsigned refusal = std::exchange(refusal_, 0)) ShowMessageBox(refusal);
+  if (!IsWindow(window)) return;
+  if (!state().IsOnline())
+    cut_off_ = nickname();
+  else if (!IsOnView())
+    Open(page.recipient, !page.to_club, OpenedBy::kItself);
   const bool has_gone_on = !message_.GetText().empty() || to_club_.GetValue() != page.to_club ||
                            core::Trim(recipient_.GetText()) != page.recipient;
   if (has_gone_on) {
@@ -203,7 +210,6 @@ void cPagerDlg::OnClickPagerlistbox() {
 }
 
 void cPagerDlg::OnClickPgtsSquelch() {
-  if (IsBusy()) return PostAction([this] { OnClickPgtsSquelch(); });  // The box would keep the API from all others.
   squelched_.SetOwner(nickname());
   CSquelchList(this, squelched_).DoModal();
   Focus(message_);

@@ -31,6 +31,7 @@ class cPagerDlg : public LobbyDialog {
   void EndSession();  // hides it; the service forgets "Don't disturb me" with the login
   void PagerMessage(const CTSPagerMsg& page);
   const MessageMap& Messages() override;
+  bool LetsPlayerGoOn(HWND control) const override { return control != GetDlgItem(kSquelch); }
 
  private:
   struct Page {
@@ -58,6 +59,7 @@ class cPagerDlg : public LobbyDialog {
 
   SquelchBook squelched_;
   std::set<std::string> awaiting_answer_;  // squelched players whose automatic answer is on its way
+  unsigned refusal_ = 0;                   // why the page can't be sent, until the player is told
   std::string cut_off_;  // the player who was writing a page when the session ended, and can go on with it
   ChatList conversation_{ChatList::kAllRows};
   CTSRadio to_player_{1}, to_club_{1}, dont_disturb_;

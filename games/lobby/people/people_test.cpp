@@ -161,7 +161,7 @@ TEST_F(People, WhatIsClickedWhileAPageIsOnItsWayIsWhatThePlayerSaw) {
   };
   const std::string seen = first_speaker();
   pager.PostInBackground("Send", [&] {
-    ClickFirstRow(list);
+    PressRow(list, list.GetTopIndex());
     LetAMomentPass();
     pager.PagerMessage({"RED", "", pager_letter::kNickname, "Hello to you"});
     EXPECT_NE(first_speaker(), seen) << "The list has scrolled.";
@@ -224,7 +224,7 @@ TEST_F(People, AClickWhileTheListIsReadChoosesNobody) {
   people.AddItem("ZOE");
   people.AddItem("BLUE");
   directory.PostRequest("Refresh", [&] {
-    ClickFirstRow(people);
+    PressRow(people, 0);
     people.DeleteItem(0);
   });
   Settle(directory);

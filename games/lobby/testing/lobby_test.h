@@ -61,9 +61,10 @@ class LobbyTest : public ClientTest {
     EXPECT_TRUE(Eventually([&] { return done == steps.size(); })) << done;
     KillTimer(0, timer);
   }
-  static void ClickFirstRow(const CTSListBox& list) {
-    const RECT row = list.GetRowRect(list.GetTopIndex());
-    testkit::Click(list, {row.left + skin::kGap, row.top + skin::kGap});
+  // By the mouse, and without waiting until it is served.
+  static void PressRow(const CTSListBox& list, int row) {
+    const RECT place = list.GetRowRect(row);
+    testkit::Click(list, {place.left + skin::kGap, place.top + skin::kGap});
   }
   // The window of that class that is open.
   template <class Dialog>
