@@ -19,7 +19,8 @@ namespace {
 // A key or click may have waited while the user went on to another window. What it does in its frame, such as opening a
 // letter or moving the focus on, then happens as if he were still there, and doesn't call him back.
 void ServeOldInputInItsFrame(const MSG& message) {
-  const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+  const bool opens_menu = message.message == WM_SYSKEYUP;  // It is Alt or F10 that comes up.
+  const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN || opens_menu;
   const HWND top = GetTopLevelWindow(message.hwnd);
   if ((!is_key && message.message != WM_LBUTTONUP) || top == GetActiveWindow()) return;
   if (CWnd::FromHandle<CFrameWnd>(top) && ActivateForWaitingInput(top) && is_key) SetFocus(message.hwnd);

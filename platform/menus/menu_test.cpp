@@ -217,18 +217,25 @@ TEST_F(MenuTest, GetsAllKeysThatWereMeantForIt) {
   SetActiveWindow(frame_);
   WaitUntilIdle();
   MessageTrace typed{{{frame_, "frame"}, {tool, "tool"}}, {WM_CHAR}};
+  std::vector<input::Key> keys;
   handler_ = [&](UINT message, WPARAM, LPARAM) {
     if (message != WM_INITMENU) return false;
-    input::KeyEvent(frame_, {'O', "o"});
+    for (const input::Key& key : keys) input::KeyEvent(frame_, key);
+    input::AltUsed();
     input::Activated(tool, true, true);
     input::KeyEvent(tool, {'X', "x"});
     return true;
   };
-  inject::PressKey('F', inject::kAlt);
-  WaitUntilIdle();
-  EXPECT_EQ(commands_, std::vector<int>{kOpen});
-  EXPECT_EQ(typed.Take(), "tool WM_CHAR 120\n");
-  EXPECT_EQ(GetActiveWindow(), tool);
+  const input::Key file{'F', "f"}, open{'O', "o"};
+  for (const bool with_alt : {true, false}) {
+    keys = with_alt ? std::vector{open} : std::vector{file, open};
+    SetActiveWindow(frame_);
+    with_alt ? inject::PressKey('F', inject::kAlt) : inject::PressKey(VK_F10);
+    WaitUntilIdle();
+    EXPECT_EQ(std::exchange(commands_, {}), std::vector<int>{kOpen}) << with_alt;
+    EXPECT_EQ(typed.Take(), "tool WM_CHAR 120\n") << with_alt;
+    EXPECT_EQ(GetActiveWindow(), tool);
+  }
   DestroyWindow(tool);
 }
 

@@ -125,9 +125,12 @@ void MessageQueue::ReturnInput(const InputEvent& event) {
   Wake();
 }
 
-bool MessageQueue::HasKeys(const std::function<bool(const InputEvent&)>& wanted) {
+bool MessageQueue::HasKeys(HWND top, unsigned before) {
+  const auto is_wanted = [&](const InputEvent& e) {
+    return e.message == WM_KEYDOWN && e.top == top && int(e.number - before) < 0;
+  };
   std::lock_guard lock(mutex_);
-  return std::ranges::any_of(input_, [&](const InputEvent& e) { return e.message == WM_KEYDOWN && wanted(e); }) ||
+  return std::ranges::any_of(input_, is_wanted) ||
          std::ranges::any_of(posted_, [](const MSG& m) { return m.message == WM_CHAR || m.message == WM_SYSCHAR; });
 }
 

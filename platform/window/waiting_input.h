@@ -7,5 +7,5 @@
 // take the focus, but the user keeps the keyboard where he is. His next input there makes his window active again.
 bool ActivateForWaitingInput(HWND top);
 
-// Whether a key still waits that the user typed in this window before he went on.
+// Whether a key still waits that the user typed in this window.
 bool HasWaitingKeys(HWND top);

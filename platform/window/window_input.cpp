@@ -33,9 +33,14 @@ unsigned NextNumber() {
   return ++last;
 }
 
-// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
+// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for. Keys
+// that were typed before that are for the menu.
 void PutMenuBarOut() {
-  if (auto queue = QueueOf(input::LastKeyWindow())) queue->PostAction(LeaveMenuBar);
+  const HWND top = input::LastKeyWindow();
+  if (auto queue = QueueOf(top))
+    queue->PostAction([=, number = NextNumber()] {
+      if (!MessageQueue::Current().HasKeys(top, number)) LeaveMenuBar();
+    });
 }
 
 bool IsPress(UINT message) {
@@ -325,10 +330,7 @@ bool ActivateForWaitingInput(HWND top) {
   return queue.active == top;
 }
 
-bool HasWaitingKeys(HWND top) {
-  return MessageQueue::Current().HasKeys(
-      [&](const InputEvent& event) { return event.top == top && IsOlderThanTheMove(event); });
-}
+bool HasWaitingKeys(HWND top) { return MessageQueue::Current().HasKeys(top, NextNumber()); }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;
