@@ -27,6 +27,11 @@ RecordKeys KeysOf(const NewsGroup& group) {
   return keys;
 }
 
+std::uint16_t WithServer(std::uint16_t flags, std::uint8_t server) {
+  return static_cast<std::uint16_t>((flags & ~NewsGroup::kServerBits) |
+                                    (server << kServerShift & NewsGroup::kServerBits));
+}
+
 auto CountSmallLetters(std::string_view name) {
   return std::ranges::count_if(name, [](char c) { return ::ToUpper(c) != c; });
 }
@@ -157,8 +162,12 @@ std::optional<std::uint32_t> NewsBase::StoreGroup(const GroupChange& change) {
   });
   if (found == Found::kFailed) return std::nullopt;
   const std::uint16_t old_flags = group.flags;
+  // Nobody has chosen to read it from a server that lists it, too, and that may not be in use now.
+  const std::uint8_t server = ServerOf(group), known = group.servers;
   group.servers |= change.servers;
   group.flags = static_cast<std::uint16_t>((flags & mask) | (old_flags & ~mask));
+  if (old_flags & NewsGroup::kSubscribed && known >> server & 1 && ServerOf(group) != server)
+    group.flags = WithServer(group.flags, server);
   if (change.ratings) group.ratings = *change.ratings;
   if (found == Found::kFound) {
     if (CountSmallLetters(name) > CountSmallLetters(group.name)) group.name = name;
@@ -240,9 +249,7 @@ bool NewsBase::SetGroupInfo(std::uint32_t number, const GroupSettings& settings)
     const std::uint16_t flags = settings.flags & (group.IsLocal() ? +NewsGroup::kAutoKeep : kSettable);
     group.flags = static_cast<std::uint16_t>((group.flags & ~kSettable) | flags);
     if (settings.keep_period) group.keep_period = *settings.keep_period;
-    if (settings.server)
-      group.flags = static_cast<std::uint16_t>((group.flags & ~NewsGroup::kServerBits) |
-                                               (*settings.server << kServerShift & NewsGroup::kServerBits));
+    if (settings.server) group.flags = WithServer(group.flags, *settings.server);
     if (settings.fetch_limit && flags & NewsGroup::kLimited) group.fetch_limit = *settings.fetch_limit;
     return !settings.since || SetSince(group, *settings.since);
   });

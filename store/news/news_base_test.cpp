@@ -225,6 +225,18 @@ TEST_F(NewsBaseTest, KnowsItsServers) {
   EXPECT_EQ(base.ServersOf({.servers = 0b011}), 1 << 2);
 }
 
+TEST_F(NewsBaseTest, ASubscribedGroupStaysWithItsServerWhenAnotherListsIt) {
+  for (const unsigned number : {0u, 2u}) ASSERT_TRUE(base.StoreServer({.number = number, .host = "host"}));
+  ASSERT_TRUE(base.LoadServers({}));
+  constexpr std::uint16_t kSubscribed = NewsGroup::kSubscribed;
+  const auto number = base.StoreGroup({.name = "a.b", .flags = kSubscribed, .mask = kSubscribed, .servers = 1 << 2});
+  ASSERT_TRUE(number && base.StoreGroup({.name = "a.b", .servers = 1 << 0}));
+  NewsGroup group;
+  ASSERT_EQ(base.FindGroup(*number, group), Found::kFound);
+  EXPECT_EQ(base.ServerOf(group), 2);
+  EXPECT_EQ(group.servers, 0b101);
+}
+
 TEST_F(NewsBaseTest, ANewRatingServiceRatesTheKnownGroupsToo) {
   ASSERT_TRUE(base.StoreServer({.number = 0, .host = "one", .last_group_list = CurrentTime()}));
   ASSERT_TRUE(base.StoreServer({.number = 2, .host = "two", .last_group_list = CurrentTime()}));
