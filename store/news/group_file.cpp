@@ -220,10 +220,13 @@ std::optional<std::uint32_t> GroupFile::FindExpired(std::uint32_t keep_period) {
   for (auto [index, before] : {std::pair{kByArrival, now - keep_period}, {kByExpiry, now}}) {
     IndexKey key;
     Found found = key.First(*this, index);
+    for (; found == Found::kFound && TimeValue(key.value()) < before; found = key.Next(*this, index)) {
+      if (!LoadRecord(key.record(), record)) return std::nullopt;
+      // The clock may have been far behind when it arrived, but it can't have come before it was written.
+      const TimeValue written = ArticleRecord(record.bytes).date();
+      if (index == kByExpiry || written < before || written > now) return ArticleRecord(record.bytes).message();
+    }
     if (found == Found::kFailed) return std::nullopt;
-    if (found == Found::kNone || TimeValue(key.value()) >= before) continue;
-    if (!LoadRecord(key.record(), record)) return std::nullopt;
-    return ArticleRecord(record.bytes).message();
   }
   return 0;
 }

@@ -99,6 +99,7 @@ TEST_F(GroupFilesTest, FindsWhatIsOver) {
   std::uint32_t group = AddGroup("comp.a");
   auto expired = [&] { return File(group)->FindExpired(2 * kDay).value(); };
   Store(group, "new", {.flags = 3, .arrival = now});
+  Store(group, "wrong clock", {.flags = 3, .date = now - kDay, .arrival = now - 9999 * kDay});
   Store(group, "later", {.flags = 7, .arrival = now - 9 * kDay, .expires = now + kDay});
   std::uint32_t old = Store(group, "old", {.flags = 3, .arrival = now - 3 * kDay});
   std::uint32_t over = Store(group, "over", {.flags = 7, .arrival = now, .expires = now - kDay});

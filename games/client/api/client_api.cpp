@@ -120,9 +120,11 @@ bool CTSClientApi::PopAPIMessage(const EventStore::Wanted& wanted) {
 
 void CTSClientApi::ServePlayer() {
   MSG next;
-  while (!player_waits_ && PeekMessage(&next, 0, 0, 0, PM_NOREMOVE) && !IsWindowTimer(next)) {
+  for (int i = 0; i < kMostAtOnce && !player_waits_; i++) {
+    if (!PeekMessage(&next, 0, 0, 0, PM_NOREMOVE) || IsWindowTimer(next)) return;
     if (next.message == WM_QUIT || !MayGoOn(next)) return KeepPlayerWaiting();
-    PeekMessage(&next, 0, 0, 0, PM_REMOVE);
+    // A click that has just come would be served before a painting.
+    if (!PeekMessage(&next, next.hwnd, next.message, next.message, PM_REMOVE)) continue;
     if (!AfxPreTranslateMessage(next)) {
       TranslateMessage(next);
       DispatchMessage(next);
