@@ -203,9 +203,10 @@ void QtDisplay::SetShape(HWND window, std::optional<Region> shape) {
   With(window, [=](TopWindow& top) { top.setMask(mask); });
 }
 
+// Some desktops give the keyboard to whatever is raised.
 void QtDisplay::Raise(HWND window, bool activate) {
   With(window, [=, this](TopWindow& top) {
-    if (IsDesktop() && !(activate && IsUserElsewhere())) top.raise();
+    if (IsDesktop() && !IsUserElsewhere()) top.raise();
     if (activate) Activate(top);
   });
 }
