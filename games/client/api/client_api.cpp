@@ -35,6 +35,7 @@ bool IsWindowTimer(const MSG& message) { return message.message == WM_TIMER && m
 // Under a question, the request couldn't end. So only what never leads to one is served before that.
 bool MayGoOn(const MSG& message) {
   switch (message.message) {
+    case WM_SYSCOMMAND:
     case WM_SYSKEYDOWN:
     case WM_SYSKEYUP:
     case WM_RBUTTONDOWN:
