@@ -44,8 +44,10 @@ bool MayGoOn(const MSG& message) {
     case WM_NCLBUTTONDOWN:
     case WM_NCLBUTTONDBLCLK:
       return false;
-    case WM_KEYDOWN:
     case WM_KEYUP:
+      if (message.wParam == VK_APPS) return false;
+      [[fallthrough]];
+    case WM_KEYDOWN:
     case WM_LBUTTONDOWN:
     case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK:

@@ -5,6 +5,7 @@
 #include "games/lobby/base/chat_list.h"
 #include "games/lobby/base/game_help.h"
 #include "games/news/fast_file.h"
+#include "outside/skin/controls/edit_box.h"
 #include "platform/window/hold_keys.h"
 #include "platform/window/input_clock.h"
 
@@ -90,8 +91,13 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-  // What follows such a click isn't meant either.
-  if (is_press && came_by(held_until_) && MayHitAnotherRow(message.hwnd)) refused_until_ = held_until_;
+  // What follows such a click isn't meant either, until the player writes something.
+  if (is_press && came_by(held_until_)) {
+    if (MayHitAnotherRow(message.hwnd))
+      refused_until_ = held_until_;
+    else if (refused_until_ == held_until_ && FromHandle<CTSEditBox>(::GetParent(message.hwnd)))
+      refused_until_.reset();
+  }
   return ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
 }
 

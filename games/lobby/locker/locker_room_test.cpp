@@ -3,6 +3,7 @@
 #include "games/lobby/locker/locker_room_dlg.h"
 #include "games/lobby/people/pager_dlg.h"
 #include "games/lobby/testing/lobby_test.h"
+#include "platform/window/display_driver.h"
 
 namespace games::testing_support {
 namespace {
@@ -165,6 +166,42 @@ TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
   Settle(*room);
   testkit::WaitUntilIdle();
   EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "hello");
+}
+
+// The click on the name chooses nobody, since the list may have changed. The words are for all.
+TEST_F(LockerRoom, WhatIsWrittenAfterAClickOnANameIsKept) {
+  const ProposalRecord proposed = blue->Create(kSample);
+  blue->Send(Plockin, proposed.id);
+  Enter(proposed);
+  room->SendMessage(WM_COMMAND, Room::kChallenge);
+  PressRow(*room->Find<CTSListBox>(Room::kPlayerList), 0);
+  testkit::Click(room->GetDlgItem(Room::kEntry), {skin::kGap, skin::kGap});
+  inject::TypeText("hello");
+  Settle(*room);
+  AfxServeWaitingMessages();
+  EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "hello");
+}
+
+// By the keyboard, and before the page is served.
+TEST_F(LockerRoom, WhoHasGoneOnFromThePagerWritesToTheRoom) {
+  const ProposalRecord proposed = blue->Create(kSample);
+  blue->Send(Plockin, proposed.id);
+  Enter(proposed);
+  room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.Show("BLUE", true);
+  testkit::WaitUntilIdle();
+  room->SendMessage(WM_COMMAND, Room::kChallenge);
+  inject::TypeText("Ready?\n");
+  input::Activated(main_window, true);
+  input::KeyEvent(main_window, {'H', "h"});
+  Settle(*room);
+  AfxServeWaitingMessages();
+  Settle(pager);
+  EXPECT_EQ(GetActiveWindow(), main_window.m_hWnd);
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "");
+  EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "h");
 }
 
 TEST_F(LockerRoom, WithdrawingAsksFirst) {

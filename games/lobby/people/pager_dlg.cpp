@@ -125,7 +125,7 @@ void cPagerDlg::AddServiceLine(std::string_view line) {
 void cPagerDlg::OnClickSendButton() {
   const Page page{to_club_.GetValue(), std::string(core::Trim(recipient_.GetText())), message_.GetText()};
   message_.SetText("");
-  message_.SetFocus();
+  Focus(message_);
   PostInBackground(
       "OnSendPage", [=, this] { OnSendPage(page); },
       [=, this](bool is_sent) {
@@ -179,7 +179,7 @@ void cPagerDlg::OnDontDisturb() {
     dont_disturb_.SetValue(is_quiet);
     AddServiceLine(LoadText(is_quiet ? text::kPagerQuietNow : text::kPagerListeningNow));
   };
-  message_.SetFocus();
+  Focus(message_);
   PostInBackground("OnDontDisturb", ask, [=, this](bool is_done) {
     if (!is_done) dont_disturb_.SetValue(!wanted);
   });

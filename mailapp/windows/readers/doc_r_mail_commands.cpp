@@ -3,6 +3,7 @@
 
 #include "items/offline_mail_base.h"
 #include "mailapp/admin/admin_commands.h"
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/commands.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/app/app_off.h"
@@ -156,8 +157,9 @@ void DocRMail::OnCancelArticle() {
 // ---- Owner, access and tags
 
 void DocRMail::OnOwnershipChosen() {
-  if (!item_.message || !item_.MayChange()) return;
   const Ownership chosen = window()->owner_bar().Chosen();
+  RefreshSeatTables();  // Somebody else may have taken the user out of the workgroup that owns it.
+  if (!item_.message || !item_.MayChange()) return;
   static_cast<void>(item_.SetAccess(chosen.owner, chosen.access));
   FillTagsBar();
   view()->SetFocus();

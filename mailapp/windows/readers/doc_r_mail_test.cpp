@@ -9,6 +9,7 @@
 #include "mailapp/windows/trays/mail_tray_view.h"
 #include "mailapp/windows/trays/tray_moves.h"
 #include "platform/frame/status_bar.h"
+#include "store/admin/admin_file.h"
 #include "store/delivery/local_delivery.h"
 #include "uikit/bars/button_bar.h"
 
@@ -472,6 +473,26 @@ TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
 }
 
 // Ben lets everybody read his letters. One is filed, the other lies in his mail box.
+// Somebody else has just taken the user out of the workgroup. In this program that is noticed a minute later.
+TEST_F(MailReaderTest, NobodyPublishesALetterOfAWorkgroupThatHeHasLeft) {
+  store::AdminFile& admin = *GetApp().installation().admin;
+  store::AdminEntry parents;
+  parents.number = admin.FindFreeWorkgroup().value();
+  parents.name = "parents";
+  parents.ids = {1};
+  ASSERT_TRUE(admin.WriteWorkgroup(parents));
+  RefreshSeatTables();
+  MessageItem item = Receive("Presents", {"A bicycle"});
+  ASSERT_TRUE(item.SetAccess(parents.number, MessageItem::kPrivate));
+  ASSERT_TRUE(Read(item));
+  parents.ids.clear();
+  ASSERT_TRUE(admin.WriteWorkgroup(parents));
+  PressKey('A', inject::kAlt);
+  PressKey(VK_HOME);
+  PressKey(VK_RETURN);
+  EXPECT_EQ(Fresh(item).access_kind, MessageItem::kPrivate);
+}
+
 TEST_F(MailReaderTest, WhoMayOnlyReadALetterCannotChangeIt) {
   store::AdminEntry ben;
   ben.number = 2;
