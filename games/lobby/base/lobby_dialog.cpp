@@ -91,14 +91,10 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-  // What follows such a click isn't meant either, until the player writes something.
-  if (is_press && came_by(held_until_)) {
-    if (MayHitAnotherRow(message.hwnd))
-      refused_until_ = held_until_;
-    else if (refused_until_ == held_until_ && FromHandle<CTSEditBox>(::GetParent(message.hwnd)))
-      refused_until_.reset();
-  }
-  return ((is_press || is_key) && came_by(refused_until_)) || CTSDialog::PreTranslateMessage(message);
+  if (is_press && came_by(held_until_) && MayHitAnotherRow(message.hwnd)) row_missed_until_ = held_until_;
+  // What follows such a click isn't meant either, unless the player writes something.
+  const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
+  return ((is_press || is_key) && (is_for_row || came_by(refused_until_))) || CTSDialog::PreTranslateMessage(message);
 }
 
 void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }

@@ -95,7 +95,7 @@ class LobbyDialog : public CTSDialog {
   std::vector<PendingRequest> requests_;
   bool is_running_ = false;
   bool holds_input_ = false;
-  std::optional<DWORD> held_until_, refused_until_;  // the last times
+  std::optional<DWORD> held_until_, refused_until_, row_missed_until_;  // the last times
   HWND focus_ = 0;                                   // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };

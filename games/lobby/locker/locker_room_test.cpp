@@ -173,13 +173,17 @@ TEST_F(LockerRoom, WhatIsWrittenAfterAClickOnANameIsKept) {
   const ProposalRecord proposed = blue->Create(kSample);
   blue->Send(Plockin, proposed.id);
   Enter(proposed);
-  room->SendMessage(WM_COMMAND, Room::kChallenge);
-  PressRow(*room->Find<CTSListBox>(Room::kPlayerList), 0);
-  testkit::Click(room->GetDlgItem(Room::kEntry), {skin::kGap, skin::kGap});
-  inject::TypeText("hello");
-  Settle(*room);
-  AfxServeWaitingMessages();
-  EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "hello");
+  room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
+  for (const bool clicks_entry : {false, true}) {
+    room->SendMessage(WM_COMMAND, clicks_entry ? Room::kRetract : Room::kChallenge);
+    PressRow(*room->Find<CTSListBox>(Room::kPlayerList), 0);
+    if (clicks_entry) testkit::Click(room->GetDlgItem(Room::kEntry), {skin::kGap, skin::kGap});
+    inject::TypeText("hello");
+    Settle(*room);
+    AfxServeWaitingMessages();
+    EXPECT_EQ(room->Find<CTSEditBox>(Room::kEntry)->GetText(), "hello") << clicks_entry;
+    room->Find<CTSEditBox>(Room::kEntry)->SetText("");
+  }
 }
 
 // By the keyboard, and before the page is served.

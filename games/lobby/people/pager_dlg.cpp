@@ -91,7 +91,7 @@ void cPagerDlg::PagerMessage(const CTSPagerMsg& page) {
 }
 
 // An answer is never answered, or two players who squelch each other would go on for ever. Whoever sends pages faster
-// than they are answered gets one answer for several, since each keeps the player waiting.
+// than they are answered gets one answer for several.
 bool cPagerDlg::DoSquelch(const CTSPagerMsg& page) {
   if (page.sender == nickname() || page.sender == LoadText(text::kPagerServiceName)) return false;
   squelched_.SetOwner(nickname());
