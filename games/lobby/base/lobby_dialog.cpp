@@ -94,7 +94,11 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   if (is_press && came_by(held_until_) && MayHitAnotherRow(message.hwnd)) row_missed_until_ = held_until_;
   // What follows such a click isn't meant either, unless the player writes something.
   const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
-  return ((is_press || is_key) && (is_for_row || came_by(refused_until_))) || CTSDialog::PreTranslateMessage(message);
+  if ((is_press || is_key) && (is_for_row || came_by(refused_until_))) return true;
+  if (message.message == WM_LBUTTONDOWN) typing_.Await(false);
+  // Enter belongs to the line that is being typed, also after a pause.
+  const bool ends_line = message.message == WM_KEYDOWN && message.wParam == VK_RETURN;
+  return (typing_.IsAwaited() && ends_line) || typing_.Drops(message) || CTSDialog::PreTranslateMessage(message);
 }
 
 void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }

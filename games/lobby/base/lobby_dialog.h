@@ -14,6 +14,7 @@
 #include "games/client/api/browser.h"
 #include "games/client/dialogs/ts_dialog.h"
 #include "games/news/player_details.h"
+#include "outside/skin/typing_pause.h"
 
 namespace games {
 
@@ -42,6 +43,8 @@ class LobbyDialog : public CTSDialog {
   // For what the player has typed and clicked until now, expecting that a request would succeed. What he says in a room
   // that he can't enter would otherwise choose another one from the list, and be said there.
   void DropWaitingInput();
+  // For a list of rooms that opens: what the player goes on typing for the last room must not open another one.
+  void AwaitTyping() { typing_.Await(true); }
 
   // Call it with the API held. `visit` gets each record as it arrives, so a failure leaves what was read.
   template <class Object, class Visit>
@@ -96,6 +99,7 @@ class LobbyDialog : public CTSDialog {
   bool is_running_ = false;
   bool holds_input_ = false;
   std::optional<DWORD> held_until_, refused_until_, row_missed_until_;  // the last times
+  skin::TypingPause typing_;
   HWND focus_ = 0;                                   // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };

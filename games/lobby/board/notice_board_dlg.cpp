@@ -37,13 +37,6 @@ const MessageMap& CNoticeBoardDlg::Messages() {
   return map;
 }
 
-bool CNoticeBoardDlg::PreTranslateMessage(const MSG& message) {
-  if (message.message == WM_LBUTTONDOWN) typing_.Await(false);
-  // Enter belongs to the line that is being typed, also after a pause.
-  if (typing_.IsAwaited() && message.message == WM_KEYDOWN && message.wParam == VK_RETURN) return true;
-  return typing_.Drops(message) || LobbyDialog::PreTranslateMessage(message);
-}
-
 skin::Form CNoticeBoardDlg::Layout() {
   using namespace skin;
   list_.SetHeadings({{LoadText(text::kBoardGameColumn)},
@@ -71,6 +64,7 @@ void CNoticeBoardDlg::Show(ShowType type) {
   for (CTSText* count : {&users_, &players_, &count_}) count->SetCaption("0");
   connection_.SetCaption(ConnectionName());
   ShowAs(type == ShowType::kDiary ? kIdDiary : kIdNoticeBoard);
+  AwaitTyping();
   Focus(list_);
   StartPolling(kPollTimer);
   is_stale_ = type == ShowType::kNewProposal;
@@ -251,8 +245,7 @@ LRESULT CNoticeBoardDlg::OnQuit(WPARAM child_id, LPARAM code) {
       ClosePlayerDetails();
       return 0;
     case kIdLockerRoom:
-      // What the player goes on typing for that room must not open another one.
-      typing_.Await(true);
+      AwaitTyping();
       Focus(list_);
       StartPolling(kPollTimer);
       Refresh();

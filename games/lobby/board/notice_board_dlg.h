@@ -9,7 +9,6 @@
 #include "games/client/objects/proposal.h"
 #include "games/lobby/base/lobby_dialog.h"
 #include "games/lobby/board/proposal_filter.h"
-#include "outside/skin/typing_pause.h"
 
 namespace games {
 
@@ -33,7 +32,6 @@ class CNoticeBoardDlg : public LobbyDialog {
   void Show(ShowType type);
   void Hide();
   const MessageMap& Messages() override;
-  bool PreTranslateMessage(const MSG& message) override;
 
  private:
   skin::Form Layout() override;
@@ -65,7 +63,6 @@ class CNoticeBoardDlg : public LobbyDialog {
   std::vector<std::shared_ptr<CTSProposal>> proposals_;  // one for each row
   bool has_form_ = false;                                // It is the chained child, and shows in this panel's place.
   bool is_stale_ = false;                                // The list was not read before the form was opened.
-  skin::TypingPause typing_;
   CTSListBox list_;
   CTSBitmapButton refresh_{"Refresh"};
   CTSButton diary_, notice_board_, search_;

@@ -51,6 +51,7 @@ bool CChatAreaDlg::OnInitDialog() {
 }
 
 void CChatAreaDlg::Resume() {
+  AwaitTyping();
   StartPolling(kPollTimer);
   Refresh();
 }

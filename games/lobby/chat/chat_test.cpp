@@ -87,6 +87,15 @@ TEST_F(Chat, WhatIsSaidInARoomThatHasFilledUpIsSaidInNoOther) {
   EXPECT_TRUE(area->IsWindowVisible());
 }
 
+TEST_F(Chat, WhatIsTypedOnForARoomThatHasClosedIsSaidInNoOther) {
+  Settle(*area);
+  area->PostMessage(kQuitMessage, kIdChatRoom);
+  inject::TypeText("see you tomorrow\n");
+  AfxServeWaitingMessages();
+  Settle(*area);
+  EXPECT_TRUE(area->IsWindowVisible());
+}
+
 TEST_F(Chat, RoomsAreSearchedAndCreated) {
   const int den = blue->Create(RForumRecord{.name = "Blue den", .kind = 'T', .visitorLimit = 2}).id;
   TestPlayer green(service->port(), "GREEN");

@@ -472,7 +472,6 @@ TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
   EXPECT_EQ(Fresh(item).access_seat, item.access_seat);
 }
 
-// Ben lets everybody read his letters. One is filed, the other lies in his mail box.
 // Somebody else has just taken the user out of the workgroup. In this program that is noticed a minute later.
 TEST_F(MailReaderTest, NobodyPublishesALetterOfAWorkgroupThatHeHasLeft) {
   store::AdminFile& admin = *GetApp().installation().admin;
@@ -493,6 +492,7 @@ TEST_F(MailReaderTest, NobodyPublishesALetterOfAWorkgroupThatHeHasLeft) {
   EXPECT_EQ(Fresh(item).access_kind, MessageItem::kPrivate);
 }
 
+// Ben lets everybody read his letters. One is filed, the other lies in his mail box.
 TEST_F(MailReaderTest, WhoMayOnlyReadALetterCannotChangeIt) {
   store::AdminEntry ben;
   ben.number = 2;
