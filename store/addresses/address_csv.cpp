@@ -115,6 +115,10 @@ bool ImportRow(AddressBookFile& book, Row row, PersonsWithoutAddress& without_ad
       person.addresses.push_back({*address});
   }
   if (person.addresses.empty()) return true;
+  // The beginning of a name must go on meaning who was there before the file came.
+  const Found namesake = HasVisibleText(person.name) ? book.FindName(person.name) : Found::kNone;
+  if (namesake == Found::kFailed) return false;
+  person.is_automatic = namesake == Found::kFound;
   ++counts.added;
   return book.WritePerson(person).outcome == AddressBookFile::Written::kDone;
 }

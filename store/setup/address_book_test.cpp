@@ -163,6 +163,19 @@ TEST_F(AddressBookTest, ABeginningMeansWhoWasThereBeforeAStranger) {
   EXPECT_EQ(book.FindByBeginning("dorothy", entry), Found::kNone);
 }
 
+// Such as an old export with her former address.
+TEST_F(AddressBookTest, AnImportedNamesakeTakesNobodysPlace) {
+  Expand({"From: ann@example.com", "To: Dora Finch <dora@example.net>"}, AddressBook::Learn::kRecipients);
+  const TestFolder files;
+  files.Write("old.csv", "\"Dora Finch\",\"dora@old.example\",\"\"\r\n\"Dora Abel\",\"abel@example.org\",\"\"\r\n");
+  EXPECT_EQ(ImportAddresses(book, files.Path("old.csv")), ImportedAddresses({.added = 2}));
+  AddressEntry entry;
+  Person dora;
+  EXPECT_EQ(book.FindByBeginning("dora f", entry), Found::kFound);
+  ASSERT_EQ(book.ReadPerson(entry.number, dora), Found::kFound);
+  EXPECT_EQ(dora.addresses.at(0).text, "dora@example.net");
+}
+
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
   const Person zoe = Add("Zo\xEB, \"Z\"", {"zoe@example.org", "\"z,z\"@example.org"}, "Two\r\nlines");
   Add("Ben", {"ben@example.org"});
