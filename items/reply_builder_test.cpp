@@ -138,7 +138,7 @@ TEST_F(ReplyBuilderTest, KeepsTheThread) {
 
 TEST_F(ReplyBuilderTest, FollowsUpWhereTheAuthorWants) {
   for (const auto& [line, groups] :
-       {std::pair{"Followup-To: misc.talk", "misc.talk"}, {"Followup-To: poster", "misc.a,misc.b"}}) {
+       {std::pair{"Followup-To: misc.talk, !ann", "misc.talk"}, {"Followup-To: poster", "misc.a,misc.b"}}) {
     ReplyBuilder article = Builder(true);
     article.BuildFollowup(ann, {"From: dora@example.org", "Newsgroups: misc.a, misc.b", line, "Distribution: uk"});
     EXPECT_EQ(article.newsgroups, groups);

@@ -51,7 +51,8 @@ std::optional<StoredOutgoing> StoreOutgoing(const Installation& installation, co
   auto write = [&] { return header.WriteHeaderLines({.resend = header.HasForwardHeader()}); };
   const Texts lines = write(), delivered = header.HasForwardHeader() ? WithoutFormerJourney(lines) : lines;
   header.parsed.ParseHeaders(delivered);
-  if (header.IsNews() && std::ranges::any_of(header.parsed.newsgroups, IsMailingListName))
+  // What is abandoned goes into the waste basket, also if there is no such list.
+  if (header.IsNews() && !outgoing.is_abandoned && std::ranges::any_of(header.parsed.newsgroups, IsMailingListName))
     return FileIntoList(installation, outgoing, lines);
   if (installation.mail->RefreshRules(*installation.rules) == Refreshed::kFailed) return std::nullopt;
 

@@ -193,6 +193,14 @@ TEST_F(StoreOutgoingTest, ArticlesGoToModeratorsAndLists) {
   // Nobody would ever see it.
   to_list.newsgroups = "!nowhere";
   EXPECT_FALSE(StoreOutgoing(home.installation, {.header = to_list, .body = body}));
+  const unsigned before = ArticlesIn("!spain");
+  for (const char* list : {"!nowhere", "!spain"}) {
+    to_list.newsgroups = list;
+    const auto abandoned = StoreOutgoing(home.installation, {.header = to_list, .body = body, .is_abandoned = true});
+    ASSERT_TRUE(abandoned) << list;
+    EXPECT_EQ(Copies(abandoned->message), Texts{"filed 1 1"});
+    EXPECT_EQ(ArticlesIn("!spain"), before);
+  }
 }
 
 TEST_F(StoreOutgoingTest, SectionsAreJoinedForEachUserHere) {
