@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QTimer>
 #include <chrono>
+#include <limits>
 #include <utility>
 
 #include "platform/base/host_text.h"
@@ -264,6 +265,7 @@ void TopWindow::ReportMouse(UINT message, const QMouseEvent& e) {
 }
 
 void TopWindow::mousePressEvent(QMouseEvent* e) {
+  ReportComposed(std::int64_t(e->timestamp()));
   input::AltUsed();
   if (!IsPressOutOfDate()) QtDisplay::Get()->UserIsHere();  // The press may come before the keyboard does.
   if (QtDisplay::Get()->RaiseSystemDialog(*this)) return QtDisplay::Get()->Beep();
@@ -310,7 +312,19 @@ void TopWindow::ReportKey(const input::Key& key) {
   input::KeyEvent(owner ? owner->handle_ : handle_, key, owner);
 }
 
+void TopWindow::ReportComposed(std::int64_t before) {
+  constexpr int kComposed = 0xE7;  // the key of a text that no single key types
+  while (!composed_.empty() && composed_.front().first < before) {
+    const auto [stamp, text] = composed_.front();
+    composed_.erase(composed_.begin());
+    const std::optional<DWORD> time = TimeOfInput(std::uint64_t(stamp));
+    ReportKey({.code = kComposed, .text = text, .time = time});
+    ReportKey({.code = kComposed, .down = false, .time = time});
+  }
+}
+
 void TopWindow::keyPressEvent(QKeyEvent* e) {
+  ReportComposed(std::int64_t(e->timestamp()));
   if (IsLockKey(*e)) ReportLocks();
   // The desktop may not have given the keyboard to a dialog that has just opened.
   if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
@@ -321,6 +335,7 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
+  ReportComposed(std::int64_t(e->timestamp()));
   if (IsLockKey(*e)) ReportLocks();
   if (e->key() == Qt::Key_Alt && WasUsedSince(alt_pressed_)) input::AltUsed();
   ReportHeld(*e);
@@ -346,11 +361,8 @@ bool TopWindow::event(QEvent* event) {
       return true;
     case QEvent::InputMethod: {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
-      if (!text.empty()) {
-        constexpr int kComposed = 0xE7;  // the key of a text that no single key types
-        ReportKey({kComposed, text, true, false});
-        ReportKey({kComposed, {}, false, false});
-      }
+      if (!text.empty()) composed_.emplace_back(LastKeyPress(), text);
+      QTimer::singleShot(0, this, [this] { ReportComposed(std::numeric_limits<std::int64_t>::max()); });
       return true;
     }
     case QEvent::DragEnter:

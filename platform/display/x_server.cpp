@@ -122,6 +122,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
+  std::int64_t LastKeyPress() const { return last_key_; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
@@ -293,6 +294,8 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
 }
 
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
+
+std::int64_t LastKeyPress() { return Filter().LastKeyPress(); }
 
 int LatinLetterOf(unsigned scan_code) {
   Display* const server = ServerOfQt();

@@ -275,6 +275,10 @@ TEST(Text, DrawTextBreaksAlignsAndMeasures) {
     EXPECT_EQ(DrawText(dc, c.text, &area, c.format | DT_CALCRECT), c.size.cy) << c.text;
     EXPECT_EQ(area, (RECT{100, 50, 100 + c.size.cx, 50 + c.size.cy})) << c.text;
   }
+  // A link in a letter may be as long as the letter.
+  RECT area{0, 0, 72, 15};
+  DrawText(dc, std::string(3'000'000, 'x'), &area, DT_SINGLELINE | DT_END_ELLIPSIS | DT_CALCRECT);
+  EXPECT_EQ(Width(area), 72);
   DeleteDC(dc);
 }
 

@@ -143,8 +143,10 @@ int DrawText(HDC dc, std::string_view text, RECT* area, unsigned format) {
   for (std::string_view line : lines) {
     ShownLine one = WithoutPrefixes(line, format);
     if (format & DT_EXPANDTABS) one.text = ExpandTabs(std::move(one.text), glyphs);
-    if (format & DT_END_ELLIPSIS && glyphs.Width(one.text) > Width(*area)) {
-      while (!one.text.empty() && glyphs.Width(one.text) + glyphs.Width("...") > Width(*area)) one.text.pop_back();
+    if (int width = glyphs.Width(one.text); format & DT_END_ELLIPSIS && width > Width(*area)) {
+      width += glyphs.Width("...");
+      for (; !one.text.empty() && width > Width(*area); one.text.pop_back())
+        width -= glyphs.Width(one.text.substr(one.text.size() - 1));
       one.text += "...";
     }
     widest = std::max(widest, glyphs.Width(one.text));
