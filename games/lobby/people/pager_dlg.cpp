@@ -65,9 +65,17 @@ void cPagerDlg::Open(std::string_view name, bool to_player, OpenedBy opened_by) 
     ShowDialog(kIdPager, opened_by);
     if (goes_on) return;
   }
+  Address(name, to_player);
+}
+
+// What the player types for the new recipient replaces what he had begun to write to another one.
+void cPagerDlg::Address(std::string_view name, bool to_player) {
+  const std::string before = recipient_.GetText();
+  const bool is_other = !before.empty() && (!core::EqualsNoCase(before, name) || to_player != to_player_.GetValue());
   (to_player ? to_player_ : to_club_).SetValue(true);
   ShowRecipientKind();
   recipient_.SetText(name);
+  if (is_other) message_.SelectAll();
 }
 
 void cPagerDlg::EndSession() {
@@ -199,9 +207,7 @@ void cPagerDlg::OnClickRecipientKind() {
 void cPagerDlg::OnSelectionChanged() {
   const int row = conversation_.GetListIndex();
   if (row == CTSListBox::kNone || conversation_.SpeakerAt(row).starts_with('[')) return;
-  to_player_.SetValue(true);
-  ShowRecipientKind();
-  recipient_.SetText(conversation_.SpeakerAt(row));
+  Address(conversation_.SpeakerAt(row), true);
 }
 
 void cPagerDlg::OnClickPagerlistbox() {

@@ -42,6 +42,7 @@ class cPagerDlg : public LobbyDialog {
   skin::Form Layout() override;
   void Open(std::string_view name, bool to_player, OpenedBy opened_by);
   void OnCancel() override { SendQuit(0); }
+  void Address(std::string_view name, bool to_player);
   bool DoSquelch(const CTSPagerMsg& page);
   void AddPage(std::string_view speaker, std::string_view text);
   void AddServiceLine(std::string_view text);

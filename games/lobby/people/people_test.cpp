@@ -192,6 +192,18 @@ TEST_F(People, ANameThatIsTypedWhileAPageIsOnItsWayDoesNotEndUpInTheNextPage) {
   EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Second");
 }
 
+TEST_F(People, AHalfWrittenPageDoesNotGoToWhoeverIsPagedNext) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  for (const char* name : {"BLUE", "ZOE"}) {
+    pager.Show(name, true);
+    testkit::WaitUntilIdle();
+    inject::TypeText(std::string("Hello ") + name);
+    testkit::WaitUntilIdle();
+  }
+  EXPECT_EQ(pager.Find<CTSEditBox>(cPagerDlg::kMessageBox)->GetText(), "Hello ZOE");
+}
+
 TEST_F(People, APageThatCannotBeSentDoesNotGoOutWithTheNextOne) {
   cPagerDlg pager(&main_window);
   pager.Create();
