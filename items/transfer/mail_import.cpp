@@ -94,7 +94,10 @@ MailImport::Result MailImport::ReadRecord(Message& message) {
   std::string bytes;
   if (!file_.ReadAt(next_record_, kRecordHead, bytes)) return kFailed;
   IndexedRecordHead head(bytes);
-  const std::uint32_t distance = head.distance(), length = head.length();
+  const std::uint32_t distance = head.distance();
+  std::uint32_t length = head.length();
+  // A text ends before the next record. Otherwise a small file could fill the disk.
+  if (distance >= kRecordHead) length = std::min(length, distance - kRecordHead);
   std::string text;
   if (!file_.ReadAt(next_record_ + kRecordHead, length, text)) return kFailed;
   if (distance < kRecordHead)

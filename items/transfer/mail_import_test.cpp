@@ -168,6 +168,13 @@ TEST_F(MailImportTest, IndexedFiles) {
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(three, 0, three.size())))), "1 0 failed");
   EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(four, 0xFFFFFFF0, 0xFFFFFFFF)))), "1 0");
   EXPECT_EQ(Import(Write("JMF6")), "0 0");
+
+  // A text that would contain the next record.
+  const std::string five = Letter("5", "", "The end\n"), six = Letter("6");
+  EXPECT_EQ(Import(Write(IndexedFile(IndexedRecord(five, five.size() + 16, five.size() + six.size() + 16) +
+                                     IndexedRecord(six, six.size() + 16, six.size())))),
+            "2 0");
+  EXPECT_TRUE(TextOf(*home.mail_spool, "<5@example.org>").ends_with("\nThe end\n"));
 }
 
 TEST_F(MailImportTest, AFileThatIsCutMeanwhileEndsThere) {
