@@ -21,6 +21,14 @@
 
 namespace {
 
+// A letter that took several keys. Qt tells it at once, but plain keys only when it has read all that waits.
+struct Composed {
+  std::int64_t stamp;  // the server's, of the last key
+  QPointer<TopWindow> window;
+  std::string text;
+};
+std::vector<Composed> composed;
+
 unsigned ButtonsOf(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers) {
   return (buttons & Qt::LeftButton ? MK_LBUTTON : 0u) | (buttons & Qt::RightButton ? MK_RBUTTON : 0u) |
          (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0u) | (modifiers & Qt::ControlModifier ? MK_CONTROL : 0u);
@@ -314,12 +322,13 @@ void TopWindow::ReportKey(const input::Key& key) {
 
 void TopWindow::ReportComposed(std::int64_t before) {
   constexpr int kComposed = 0xE7;  // the key of a text that no single key types
-  while (!composed_.empty() && composed_.front().first < before) {
-    const auto [stamp, text] = composed_.front();
-    composed_.erase(composed_.begin());
-    const std::optional<DWORD> time = TimeOfInput(std::uint64_t(stamp));
-    ReportKey({.code = kComposed, .text = text, .time = time});
-    ReportKey({.code = kComposed, .down = false, .time = time});
+  while (!composed.empty() && composed.front().stamp < before) {
+    const Composed letter = composed.front();
+    composed.erase(composed.begin());
+    const std::optional<DWORD> time = TimeOfInput(std::uint64_t(letter.stamp));
+    if (!letter.window) continue;
+    letter.window->ReportKey({.code = kComposed, .text = letter.text, .time = time});
+    letter.window->ReportKey({.code = kComposed, .down = false, .time = time});
   }
 }
 
@@ -361,8 +370,10 @@ bool TopWindow::event(QEvent* event) {
       return true;
     case QEvent::InputMethod: {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
-      if (!text.empty()) composed_.emplace_back(LastKeyPress(), text);
-      QTimer::singleShot(0, this, [this] { ReportComposed(std::numeric_limits<std::int64_t>::max()); });
+      const TypedKey last = LastTypedKey();
+      if (!text.empty())
+        composed.push_back({last.time, last.window ? dynamic_cast<TopWindow*>(last.window) : this, text});
+      QTimer::singleShot(0, qApp, [] { ReportComposed(std::numeric_limits<std::int64_t>::max()); });
       return true;
     }
     case QEvent::DragEnter:

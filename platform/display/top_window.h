@@ -47,7 +47,7 @@ class TopWindow : public QWindow {
   void CatchUp();
   void ReportMouse(UINT message, const QMouseEvent& event);
   void ReportKey(const input::Key& key);
-  void ReportComposed(std::int64_t before);
+  static void ReportComposed(std::int64_t before);
   void CorrectPlace(const QMouseEvent& event);
   POINT Inside(QPointF screen) const;
 
@@ -61,7 +61,4 @@ class TopWindow : public QWindow {
   QElapsedTimer since_placed_;
   std::optional<RECT> place_after_icon_;
   std::int64_t alt_pressed_ = 0;  // the display's time
-  // Letters that took several keys, with the times of the last ones. Qt tells these at once, but plain keys only when
-  // it has read all that waits.
-  std::vector<std::pair<std::int64_t, std::string>> composed_;
 };

@@ -122,7 +122,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
-  std::int64_t LastKeyPress() const { return last_key_; }
+  TypedKey LastTypedKey() const { return {last_key_, OwnWindow(typed_in_)}; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
@@ -137,6 +137,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     switch (event.response_type & ~kSentByProgram) {
       case XCB_KEY_PRESS:
         last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
+        typed_in_ = reinterpret_cast<const xcb_key_press_event_t&>(event).event;
         return false;
       case XCB_BUTTON_PRESS:
         last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
@@ -224,6 +225,7 @@ class InputFilter : public QAbstractNativeEventFilter {
   Window gone_to_ = None;  // the window that the user had gone to when an old press was read, and when that was
   DWORD seen_there_at_ = 0;
   std::function<void()> after_press_;  // what is left to do once Qt has seen the press
+  Window typed_in_ = None;             // by the last key
   Clock::time_point moved_;            // when the mouse last moved over one of our windows, while it is there
   Clock::time_point gone_again_;       // when the last press was read, if the user was in another program by then
 };
@@ -295,7 +297,7 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
 
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 
-std::int64_t LastKeyPress() { return Filter().LastKeyPress(); }
+TypedKey LastTypedKey() { return Filter().LastTypedKey(); }
 
 int LatinLetterOf(unsigned scan_code) {
   Display* const server = ServerOfQt();
