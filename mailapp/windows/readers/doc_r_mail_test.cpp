@@ -474,18 +474,12 @@ TEST_F(MailReaderTest, StoresTheAccessThatIsChosen) {
 
 // Somebody else has just taken the user out of the workgroup. In this program that is noticed a minute later.
 TEST_F(MailReaderTest, NobodyPublishesALetterOfAWorkgroupThatHeHasLeft) {
-  store::AdminFile& admin = *GetApp().installation().admin;
-  store::AdminEntry parents;
-  parents.number = admin.FindFreeWorkgroup().value();
-  parents.name = "parents";
-  parents.ids = {1};
-  ASSERT_TRUE(admin.WriteWorkgroup(parents));
-  RefreshSeatTables();
+  store::AdminEntry parents = MakeWorkgroup("parents");
   MessageItem item = Receive("Presents", {"A bicycle"});
   ASSERT_TRUE(item.SetAccess(parents.number, MessageItem::kPrivate));
   ASSERT_TRUE(Read(item));
   parents.ids.clear();
-  ASSERT_TRUE(admin.WriteWorkgroup(parents));
+  ASSERT_TRUE(GetApp().installation().admin->WriteWorkgroup(parents));
   PressKey('A', inject::kAlt);
   PressKey(VK_HOME);
   PressKey(VK_RETURN);

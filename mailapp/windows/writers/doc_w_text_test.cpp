@@ -960,17 +960,11 @@ TEST_F(WriterTest, ALetterOfAWorkgroupFollowsItsWriterOutOfIt) {
 
 // Somebody else removes the workgroup, and this program hears of it a minute later.
 TEST_F(WriterTest, ALetterIsNotPostedForAWorkgroupThatIsGone) {
-  store::AdminFile& admin = *GetApp().installation().admin;
-  store::AdminEntry parents;
-  parents.number = admin.FindFreeWorkgroup().value();
-  parents.name = "parents";
-  parents.ids = {1};
-  ASSERT_TRUE(admin.WriteWorkgroup(parents));
-  RefreshSeatTables();
+  const store::AdminEntry parents = MakeWorkgroup("parents");
   box().identity().default_owner = parents.number;
   WriteNewMail();
   ASSERT_EQ(writer()->ownership().owner, parents.number);
-  ASSERT_TRUE(admin.DeleteEntry(parents.number));
+  ASSERT_TRUE(GetApp().installation().admin->DeleteEntry(parents.number));
   Post({IDYES});
   EXPECT_EQ(ItemsIn(Tray::kOutTray).at(0).access_seat, 1);
 }

@@ -1,11 +1,13 @@
 // The whole application, with what tests of readers and writers ask of it.
 #pragma once
 
+#include "mailapp/admin/users/accounts.h"
 #include "mailapp/editor/view/eview.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/readers/doc_r_mail.h"
 #include "mailapp/windows/readers/open_reader.h"
 #include "mailapp/windows/writers/doc_w_text.h"
+#include "store/admin/admin_file.h"
 #include "store/spool/mail_spool.h"
 #include "uikit/dialogs/alerts.h"
 
@@ -37,6 +39,17 @@ class TextFixture : public ApplicationFixture {
   static items::MessageItem Fresh(items::MessageItem item) {
     EXPECT_EQ(GetApp().mail().RefreshItem(item), store::Found::kFound);
     return item;
+  }
+  // With the user as its only member.
+  static store::AdminEntry MakeWorkgroup(const std::string& name) {
+    store::AdminFile& admin = *GetApp().installation().admin;
+    store::AdminEntry group;
+    group.number = admin.FindFreeWorkgroup().value();
+    group.name = name;
+    group.ids = {1};
+    EXPECT_TRUE(admin.WriteWorkgroup(group));
+    RefreshSeatTables();
+    return group;
   }
   // The user's messages in the out tray or the waste basket, the oldest first.
   static std::vector<items::MessageItem> ItemsIn(store::Tray tray) {
