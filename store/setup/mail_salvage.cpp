@@ -180,7 +180,7 @@ class Salvage {
   bool RestoreBox(MailBox box) {
     KeepKnown(box.settings.tags, old_.tags());
     owners_.insert(box.owner);
-    return boxes_.insert(box.id).second && new_base_.RestoreBox(box);
+    return boxes_.emplace(box.id, box.owner).second && new_base_.RestoreBox(box);
   }
 
   // A user's first box gets the usual name, since LARKMOOR finds a box's window by its name.
@@ -263,22 +263,77 @@ class Salvage {
   // A copy that the old base doesn't have any more was deleted, if the base has others of this message. Where it can't
   // be read, a copy comes back rather than being lost.
   void BringUpToDate(Copies& copies) {
-    Copies current;
-    bool is_known = false;
+    Copies current, lost, shared;
     const std::uint16_t sender = ItemRecord(copies.front()).seat();  // if it was written in this household
     for (std::string& copy : copies) {
       std::string item;
       const Found found = old_.FindItem(copy, item);
-      if (found == Found::kFound) is_known = true;
-      if (found != Found::kNone)
-        current.push_back(found == Found::kFound ? std::move(item) : AsDelivered(copy, sender));
+      if (found == Found::kFound) current.push_back(std::move(item));
+      if (found == Found::kFailed) lost.push_back(copy);
+      // What one user had for himself and has deleted since is nothing that others could miss.
+      const bool was_open_to_all = ItemRecord(copy).Is(ItemRecord::kSeveralBoxes);
+      if (found == Found::kFound || (found == Found::kNone && was_open_to_all)) shared.push_back(copy);
     }
-    for (std::string& item : old_.FindLaterItems(copies.back())) {
-      is_known = true;
-      current.push_back(std::move(item));
+    const Copies later = old_.FindLaterItems(copies.back());
+    current.insert(current.end(), later.begin(), later.end());
+    const std::optional<std::size_t> had = old_.CountItems(ItemRecord(copies.front()).message());
+    const bool is_one_lost = !lost.empty() || !had || *had > current.size();
+    const bool was_divided = !later.empty() || had.value_or(0) > current.size() + lost.size();
+
+    if (current.empty()) lost = copies;
+    if (was_divided) {
+      // If it came back to all of its users together, one of them could take it from another who had his own.
+      const auto divided =
+          std::ranges::stable_partition(lost, [this](const std::string& copy) { return !IsShared(copy); });
+      shared.insert(shared.end(), divided.begin(), divided.end());
+      lost.erase(divided.begin(), divided.end());
     }
-    if (is_known) return void(copies = std::move(current));
-    for (std::string& copy : copies) copy = AsDelivered(copy, sender);
+    for (const std::string& copy : lost) current.push_back(AsDelivered(copy, sender));
+    std::ranges::sort(current, {}, NumberOf);
+    if (is_one_lost) GiveOwnCopies(shared, NumberOf(copies.back()), current);
+    copies = std::move(current);
+  }
+
+  static std::uint16_t NumberOf(const std::string& copy) { return ItemRecord(copy).recipient(); }
+  // Whether it has been in several boxes, of which one is still known. What its sender has taken back never was there.
+  bool IsShared(const std::string& copy) const {
+    const ItemRecord item(copy);
+    const bool is_withdrawn = item.Is(ItemRecord::kAwaitsDelivery) && item.state() == ItemState::kWasteBasket;
+    return !is_withdrawn &&
+           std::ranges::any_of(item.boxes(), [this](std::uint32_t box) { return boxes_.contains(box); });
+  }
+
+  // A user who deletes or imports what others have as well gets a copy of his own, and the shared one leaves his boxes.
+  // The stored copies don't know that. Whoever shared one of them and has nothing now gets another copy.
+  void GiveOwnCopies(const Copies& shared, std::uint16_t last, Copies& current) {
+    std::set<std::uint16_t> holders;
+    for (const std::string& copy : current) {
+      const ItemRecord item(copy);
+      last = std::max(last, NumberOf(copy));
+      if (item.Is(ItemRecord::kOutgoing)) continue;
+      holders.insert(item.seat());
+      for (const std::uint32_t box : item.boxes())
+        if (boxes_.contains(box)) holders.insert(boxes_[box]);
+    }
+    for (const std::string& copy : shared)
+      for (const std::uint32_t box : ItemRecord(copy).boxes())
+        if (IsShared(copy) && boxes_.contains(box) && holders.insert(boxes_[box]).second)
+          current.push_back(OwnCopy(copy, ++last, box));
+  }
+
+  // Somebody else may have read the shared one and put it under his tags.
+  std::string OwnCopy(std::string copy, std::uint16_t number, std::uint32_t box) {
+    ItemLists lists;
+    lists.mail_lists = ItemRecord(copy).mail_lists();
+    lists.PutInto(copy);
+    ItemRecord item(copy);
+    item.whole() = 0;
+    item.recipient() = number;
+    item.flags() &= ItemRecord::kNoReceipt;
+    item.state() = ItemState::kInTray;
+    item.box() = box;
+    item.seat() = boxes_[box];
+    return AsDelivered(std::move(copy), item.seat());
   }
 
   // What was written for somebody in this household was stored before it was delivered, unless its sender has taken it
@@ -378,7 +433,8 @@ class Salvage {
   OldMail old_;
   MailSpool new_spool_;
   MailBase new_base_;
-  std::set<std::uint32_t> messages_, boxes_;
+  std::set<std::uint32_t> messages_;
+  std::map<std::uint32_t, std::uint16_t> boxes_;  // with their owners
   std::set<std::uint16_t> owners_;
   bool has_unread_texts_ = false;
   SalvagedMail result_;

@@ -72,6 +72,7 @@ class MailSalvage : public testing::Test {
   static std::uint32_t NumberOf(UserFiles& files, int i) {
     return files.installation().mail->FindByMessageId(Id(i))->number;
   }
+  static std::uint32_t BoxOf(MailBase& mail, std::uint16_t user) { return mail.GetSeatBoxes(user)->front().id; }
   void Open(UserFiles& files) {
     ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
     ASSERT_TRUE(files.Open());
@@ -284,6 +285,125 @@ TEST_F(MailSalvage, ALetterStaysOnTheServerForEachUserWhoShortenedIt) {
               MailBase::MoveResult::kMoved);
   }
   EXPECT_FALSE(mail.CheckServerCopy(letters[0])->is_wanted);
+}
+
+// Whoever deletes or imports a letter that others have as well gets a copy of his own, of which the texts know nothing.
+TEST_F(MailSalvage, EachUserHasASharedLetterWhicheverCopyIsDamaged) {
+  using Users = std::vector<std::uint16_t>;
+  struct Letter {
+    Users with_own_copy;                 // of those who shared it: 1, 2 and 3
+    std::vector<std::uint16_t> damaged;  // numbers of copies
+    std::vector<Users> holders;          // of each copy after the rebuild
+    Users deleted_by = {};
+  };
+  const std::vector<Letter> letters{{{1}, {2}, {{2, 3}, {1}}},
+                                    {{1}, {1}, {{1}, {2}, {3}}},
+                                    {{1}, {1, 2}, {{1}, {2}, {3}}},
+                                    {{1, 2}, {2, 3}, {{3}, {1}, {2}}},
+                                    {{1}, {}, {{2, 3}}, {1}}};
+  ScriptedPrompts prompts;
+  for (const bool was_read_once : {false, true}) {
+    const auto id_of = [&](std::size_t letter) {
+      return "<" + std::to_string(letter) + (was_read_once ? "-read@x>" : "@x>");
+    };
+    const auto number_of = [&](MailBase& mail, std::size_t letter) {
+      return mail.FindByMessageId(id_of(letter))->number;
+    };
+    const auto set_read = [&](MailBase& mail, std::uint16_t flag) {
+      for (std::size_t i = 0; i < letters.size(); ++i)
+        EXPECT_TRUE(mail.SetItemFlags(flag, ItemRecord::kRead, number_of(mail, i), 1, 1, BoxOf(mail, 1)));
+    };
+    {
+      UserFiles files;
+      Open(files);
+      MailBase& mail = *files.installation().mail;
+      ASSERT_TRUE(mail.EnsureSeatBoxes(3));
+      for (std::size_t i = 0; i < letters.size(); ++i) {
+        const Texts lines{"Message-ID: " + id_of(i)};
+        MessageHeader header;
+        header.ParseHeaders(lines);
+        const MailCopy shared{.flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim,
+                              .state = ItemState::kInTray,
+                              .boxes = {BoxOf(mail, 1), BoxOf(mail, 2), BoxOf(mail, 3)}};
+        ASSERT_TRUE(files.installation().mail_spool->AddMessage(
+            {.header = &header, .text = {.header = lines}, .copies = {shared}}));
+      }
+      if (was_read_once) set_read(mail, ItemRecord::kRead);
+    }
+    // It notes that one of them has the letters for himself, which he then gives back.
+    if (was_read_once) {
+      ASSERT_TRUE(SalvageMail(paths));
+    }
+    std::vector<std::uint32_t> damaged;
+    {
+      UserFiles files;
+      Open(files);
+      MailBase& mail = *files.installation().mail;
+      if (was_read_once) set_read(mail, 0);
+      for (std::size_t i = 0; i < letters.size(); ++i) {
+        const std::uint32_t message = number_of(mail, i);
+        for (const std::uint16_t user : letters[i].with_own_copy)
+          ASSERT_GT(mail.SplitItem(message, 1, user, BoxOf(mail, user)).value_or(0), 1);
+        for (const std::uint16_t user : letters[i].deleted_by)
+          ASSERT_TRUE(mail.RemoveUserCopy({message, 2, BoxOf(mail, user)}, user));
+        for (const std::uint16_t copy : letters[i].damaged) {
+          StoredRecord item;
+          ASSERT_EQ(mail.FindItem(message, copy, item), Found::kFound);
+          damaged.push_back(item.number);
+        }
+      }
+    }
+    for (const std::uint32_t place : damaged) Overwrite(paths.MailBase(), place, 1);
+    ASSERT_TRUE(SalvageMail(paths));
+    UserFiles files;
+    Open(files);
+    MailBase& mail = *files.installation().mail;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+      std::vector<Users> holders;
+      ASSERT_TRUE(mail.VisitItems(number_of(mail, i), [&](const StoredRecord& item) {
+        holders.push_back(mail.GetHolders(ItemRecord(item.bytes)).value_or(Users()));
+        return true;
+      }));
+      EXPECT_EQ(holders, letters[i].holders) << i << " " << was_read_once;
+    }
+    EXPECT_EQ(CheckStore(files.installation()), Texts());
+  }
+}
+
+TEST_F(MailSalvage, ASharedLetterIsKeptAlsoIfAllItsCopiesAreDamagedAndItsBoxesGone) {
+  ScriptedPrompts prompts;
+  std::vector<std::uint32_t> damaged;
+  {
+    UserFiles files;
+    Open(files);
+    MailBase& mail = *files.installation().mail;
+    ASSERT_TRUE(mail.EnsureSeatBoxes(3));
+    const std::map<std::uint16_t, std::uint32_t> boxes{{2, mail.CreateBox("Club", 2)->id},
+                                                       {3, mail.CreateBox("Club", 3)->id}};
+    const Texts lines{"Message-ID: <club@x>"};
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    const MailCopy shared{.flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim,
+                          .state = ItemState::kInTray,
+                          .boxes = {boxes.at(2), boxes.at(3)}};
+    const auto added =
+        files.installation().mail_spool->AddMessage({.header = &header, .text = {.header = lines}, .copies = {shared}});
+    ASSERT_TRUE(added && mail.SplitItem(added->message, 1, 2, boxes.at(2)));
+    for (const auto& [user, box] : boxes) {
+      const std::uint16_t copy = user == 2 ? 2 : 1;
+      ASSERT_EQ(mail.MoveItem(added->message, copy, {ItemState::kInTray, ItemState::kFiled, user, box}),
+                MailBase::MoveResult::kMoved);
+      ASSERT_TRUE(mail.DeleteBox(box));
+      StoredRecord item;
+      ASSERT_EQ(mail.FindItem(added->message, copy, item), Found::kFound);
+      damaged.push_back(item.number);
+    }
+  }
+  for (const std::uint32_t place : damaged) Overwrite(paths.MailBase(), place, 1);
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  EXPECT_NE(files.installation().mail->FindByMessageId("<club@x>")->number, 0u);
 }
 
 // The texts say what the messages were when they came.

@@ -4,6 +4,7 @@
 
 #include "core/file/path_names.h"
 #include "store/mail/rule_record.h"
+#include "store/records/message_record.h"
 #include "store/records/text_record.h"
 #include "store/setup/salvage_steps.h"
 
@@ -153,6 +154,17 @@ std::vector<std::string> OldMail::FindLaterItems(const std::string& last_copy) {
     if (FindItem(copy, item) == Found::kFound) items.push_back(item);
   }
   return items;
+}
+
+std::optional<std::size_t> OldMail::CountItems(std::uint32_t message) {
+  constexpr std::uint16_t kLastCopy = 0xFFFF;
+  if (items_.is_complete)
+    return std::distance(items_.places.lower_bound(ItemNumber(message, 0)),
+                         items_.places.upper_bound(ItemNumber(message, kLastCopy)));
+  StoredRecord record;
+  const bool is_known =
+      base_.IsOpen() && base_.HasIndexes() && base_.FindMessageNumber(message, record) == Found::kFound;
+  return is_known ? std::optional<std::size_t>(MessageRecord(record.bytes).holders()) : std::nullopt;
 }
 
 TextPair OldMail::ReadAddress(std::uint32_t id) {

@@ -41,6 +41,8 @@ class OldMail {
   // Items of the same message that were made after its last copy was stored: when one of several users deletes their
   // mail, they get an item of their own.
   std::vector<std::string> FindLaterItems(const std::string& last_copy);
+  // The number of items that the message had, also of those that can't be read. Nothing if it is unknown.
+  std::optional<std::size_t> CountItems(std::uint32_t message);
   TextPair ReadAddress(std::uint32_t id);  // Nothing if it is unknown.
 
  private:
