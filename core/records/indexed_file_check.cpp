@@ -116,8 +116,18 @@ class IndexedFile::SpaceCheck {
     const bool is_sound = file_.engine_.EngineReadRecord(header_, position, data_.data(), &read) <= 1;
     if (!is_sound && !is_in_step_) return std::nullopt;
     if (!is_sound) Report("damaged record", position);
+    const std::uint32_t size = kRecordHead + length;
+    // Its sum may be right by chance. Unless something begins where it ends, records may still lie inside.
+    if (!is_in_step_ && length > 0 && size < room && !IsMarked(position + size)) return 1;
     is_in_step_ = is_in_step_ || length > 0;
-    return kRecordHead + length;
+    return size;
+  }
+
+  // Whether it looks as if a record or free space began here.
+  bool IsMarked(std::uint32_t position) {
+    char mark = 0;
+    return file_.cache().EngineRead(file_.block(), position, &mark, 1) &&
+           (mark == kRecordMark || static_cast<std::uint8_t>(mark) == kFreeMark);
   }
 
   // A key page for which the reserve had no room. The keys that it still holds must not be taken for records.

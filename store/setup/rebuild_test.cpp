@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <limits>
+#include <numeric>
 
 #include "core/base/testing/scripted_prompts.h"
 #include "core/file/path_names.h"
@@ -155,7 +156,10 @@ class Rebuild : public testing::Test {
   static void DamageHeader(const std::string& path) {
     std::string bytes = ReadFile(path);
     bytes.replace(0, 300, 300, 'x');
-    bytes.replace(300, 4, "\xFF\xFF\x1F\x01");  // Part of what is left looks like a damaged record.
+    // Part of what is left looks like a record, and its sum is right by chance.
+    constexpr std::size_t kRecord = 300, kText = kRecord + 4, kLength = 0x1FFF;
+    bytes.replace(kRecord, 3, "\xFF\xFF\x1F");
+    bytes[kText - 1] = static_cast<char>(std::accumulate(&bytes[kText], &bytes[kText + kLength], 0));
     WriteFile(path, bytes);
   }
 
