@@ -370,10 +370,12 @@ bool TopWindow::event(QEvent* event) {
       return true;
     case QEvent::InputMethod: {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
-      const TypedKey last = LastTypedKey();
-      if (!text.empty())
-        composed.push_back({last.time, last.window ? dynamic_cast<TopWindow*>(last.window) : this, text});
-      QTimer::singleShot(0, qApp, [] { ReportComposed(std::numeric_limits<std::int64_t>::max()); });
+      if (text.empty()) return true;
+      const TypedKey key = TypedKeyNow();
+      // An input method may also tell a text for which no key was pressed.
+      composed.push_back({key.time, key.window ? dynamic_cast<TopWindow*>(key.window) : this, text});
+      const auto report_all = [] { ReportComposed(std::numeric_limits<std::int64_t>::max()); };
+      key.window ? QTimer::singleShot(0, qApp, report_all) : report_all();
       return true;
     }
     case QEvent::DragEnter:

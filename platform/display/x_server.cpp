@@ -3,6 +3,7 @@
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QPointer>
+#include <QTimer>
 #include <QWindow>
 #include <algorithm>
 #include <chrono>
@@ -122,7 +123,7 @@ class InputFilter : public QAbstractNativeEventFilter {
     qGuiApp->installNativeEventFilter(this);
   }
   bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
-  TypedKey LastTypedKey() const { return {last_key_, OwnWindow(typed_in_)}; }
+  TypedKey TypedKeyNow() const { return {last_key_, OwnWindow(typed_in_)}; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
@@ -138,6 +139,7 @@ class InputFilter : public QAbstractNativeEventFilter {
       case XCB_KEY_PRESS:
         last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
         typed_in_ = reinterpret_cast<const xcb_key_press_event_t&>(event).event;
+        QTimer::singleShot(0, qApp, [this] { typed_in_ = None; });
         return false;
       case XCB_BUTTON_PRESS:
         last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
@@ -225,7 +227,7 @@ class InputFilter : public QAbstractNativeEventFilter {
   Window gone_to_ = None;  // the window that the user had gone to when an old press was read, and when that was
   DWORD seen_there_at_ = 0;
   std::function<void()> after_press_;  // what is left to do once Qt has seen the press
-  Window typed_in_ = None;             // by the last key
+  Window typed_in_ = None;             // by the last key, until all that waits has been read
   Clock::time_point moved_;            // when the mouse last moved over one of our windows, while it is there
   Clock::time_point gone_again_;       // when the last press was read, if the user was in another program by then
 };
@@ -297,7 +299,7 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
 
 bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 
-TypedKey LastTypedKey() { return Filter().LastTypedKey(); }
+TypedKey TypedKeyNow() { return Filter().TypedKeyNow(); }
 
 int LatinLetterOf(unsigned scan_code) {
   Display* const server = ServerOfQt();

@@ -46,12 +46,12 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp);
 // Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
 // Qt has not delivered yet.
 bool WasUsedSince(std::int64_t alt_pressed);
-// The key that the server has told last. Qt may not know yet that the window has the keyboard.
+// The key press that is being read. Qt may not know yet that the window has the keyboard.
 struct TypedKey {
-  std::int64_t time = -1;  // of the server; -1 if the desktop is not X
-  QWindow* window = nullptr;
+  std::int64_t time;  // of the server
+  QWindow* window;    // null if none is being read, or the desktop is not X
 };
-TypedKey LastTypedKey();
+TypedKey TypedKeyNow();
 
 // The letter, A to Z, that the key types in another of the keyboard's layouts. 0: none, or the desktop is not X.
 int LatinLetterOf(unsigned scan_code);

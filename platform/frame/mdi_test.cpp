@@ -125,6 +125,26 @@ TEST_F(Mdi, AChildThatOpensForOldInputTakesTheFocus) {
   tool.DestroyWindow();
 }
 
+// The program has stood still meanwhile.
+TEST_F(Mdi, AMenuTakesNoKeysFromTheWindowToWhichTheUserHasGoneOn) {
+  const HWND view = Open("One")->GetActiveView()->m_hWnd;
+  CWnd tool;
+  ASSERT_TRUE(tool.Create({.style = WS_POPUP | WS_CAPTION | WS_VISIBLE, .cx = 100, .cy = 100, .parent = *frame}));
+  for (const bool opens_menu : {false, true}) {
+    SetFocus(view);
+    AfxServeWaitingMessages();
+    MessageTrace typed{{{tool, "tool"}, {view, "view"}}, {WM_CHAR, WM_COMMAND}};
+    input::KeyEvent(*frame, {VK_F10});
+    input::KeyEvent(*frame, {.code = VK_F10, .down = false});
+    if (opens_menu) input::KeyEvent(*frame, {'W', "w"});
+    input::Activated(tool, true);
+    for (const input::Key& key : {input::Key{'C', "c"}, {'Y', "y"}}) input::KeyEvent(tool, key);
+    AfxServeWaitingMessages();
+    EXPECT_EQ(typed.Take(), "tool WM_CHAR 99\ntool WM_CHAR 121\n") << opens_menu;
+  }
+  tool.DestroyWindow();
+}
+
 TEST_F(Mdi, ActivatesOneChildAfterTheOther) {
   CMDIChildWnd *one = Open("One"), *two = Open("Two");
   EXPECT_EQ(frame->MDIGetActive(), two);
