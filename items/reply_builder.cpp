@@ -93,10 +93,11 @@ void ReplyBuilder::BuildFollowup(const SenderIdentity& identity, const Texts& so
   parsed.ParseHeaders(source);
   SetSender(identity);
   SetArticleSender(identity);
+  // Only a letter of the household's own mailing lists can lead to one.
+  if (!std::ranges::all_of(parsed.newsgroups, IsMailingListName))
+    for (Texts* groups : {&parsed.newsgroups, &parsed.followup_to}) std::erase_if(*groups, IsMailingListName);
   const bool to_poster = parsed.followup_to.empty() || parsed.flags & MessageHeader::kFollowupToPoster;
   initial_newsgroups = to_poster ? parsed.newsgroups : parsed.followup_to;
-  // Only a letter of the household's own mailing lists can lead to one.
-  if (!std::ranges::all_of(parsed.newsgroups, IsMailingListName)) std::erase_if(initial_newsgroups, IsMailingListName);
   newsgroups = Join(initial_newsgroups, ",");
   AddDistribution();
   subject = "Re: " + parsed.subject;

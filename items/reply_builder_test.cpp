@@ -137,8 +137,9 @@ TEST_F(ReplyBuilderTest, KeepsTheThread) {
 }
 
 TEST_F(ReplyBuilderTest, FollowsUpWhereTheAuthorWants) {
-  for (const auto& [line, groups] :
-       {std::pair{"Followup-To: misc.talk, !ann", "misc.talk"}, {"Followup-To: poster", "misc.a,misc.b"}}) {
+  for (const auto& [line, groups] : {std::pair{"Followup-To: misc.talk, !ann", "misc.talk"},
+                                     {"Followup-To: !ann", "misc.a,misc.b"},
+                                     {"Followup-To: poster", "misc.a,misc.b"}}) {
     ReplyBuilder article = Builder(true);
     article.BuildFollowup(ann, {"From: dora@example.org", "Newsgroups: misc.a, misc.b", line, "Distribution: uk"});
     EXPECT_EQ(article.newsgroups, groups);

@@ -95,9 +95,10 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   // What follows such a click isn't meant either, unless the player writes something.
   const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
   if ((is_press || is_key) && (is_for_row || came_by(refused_until_))) return true;
-  if (message.message == WM_LBUTTONDOWN) typing_.Await(false);
+  const auto is_pressed = [&](WPARAM key) { return message.message == WM_KEYDOWN && message.wParam == key; };
+  if (message.message == WM_LBUTTONDOWN || is_pressed(VK_UP) || is_pressed(VK_DOWN)) typing_.Await(false);
   // Enter belongs to the line that is being typed, also after a pause.
-  const bool ends_line = message.message == WM_KEYDOWN && message.wParam == VK_RETURN;
+  const bool ends_line = is_pressed(VK_RETURN);
   return (typing_.IsAwaited() && ends_line) || typing_.Drops(message) || CTSDialog::PreTranslateMessage(message);
 }
 
