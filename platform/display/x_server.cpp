@@ -3,7 +3,6 @@
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QPointer>
-#include <QTimer>
 #include <QWindow>
 #include <algorithm>
 #include <chrono>
@@ -112,7 +111,7 @@ std::uint8_t AskForPresses(xcb_connection_t* server, Window root) {
 }
 
 // Sees what the server sends before Qt does.
-class InputFilter : public QAbstractNativeEventFilter {
+class InputFilter : public QObject, public QAbstractNativeEventFilter {
  public:
   void Start(const InputWatch& watch) {
     watch_ = watch;
@@ -130,6 +129,11 @@ class InputFilter : public QAbstractNativeEventFilter {
   bool HasMouseJustMoved() const { return IsRecent(moved_); }
   bool IsPressOutOfDate() const { return IsRecent(gone_again_); }
 
+  bool event(QEvent* event) override {
+    if (event->type() == kKeysAreRead) typed_in_ = None;
+    return QObject::event(event);
+  }
+
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
     if (type != "xcb_generic_event_t") return false;
@@ -139,7 +143,8 @@ class InputFilter : public QAbstractNativeEventFilter {
       case XCB_KEY_PRESS:
         last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
         typed_in_ = reinterpret_cast<const xcb_key_press_event_t&>(event).event;
-        QTimer::singleShot(0, qApp, [this] { typed_in_ = None; });
+        // It comes before any answer of an input method that waits already.
+        QCoreApplication::postEvent(this, new QEvent(kKeysAreRead), Qt::HighEventPriority);
         return false;
       case XCB_BUTTON_PRESS:
         last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
@@ -217,6 +222,8 @@ class InputFilter : public QAbstractNativeEventFilter {
     };
     set_owners(nullptr, pressed);
   }
+
+  static constexpr QEvent::Type kKeysAreRead = QEvent::User;
 
   InputWatch watch_;
   std::uint8_t presses_ = 0;

@@ -16,9 +16,9 @@ constexpr UINT kRunRequestsMessage = kFirstRequestMessage;
 constexpr UINT kPresses[] = {WM_LBUTTONDOWN, WM_RBUTTONDOWN, WM_LBUTTONDBLCLK};
 
 // Where the player has clicked, another row may lie since. A list of what people say still finds the one that he saw.
-bool MayHitAnotherRow(HWND pressed) {
-  const auto* list = CWnd::FromHandle<CTSListBox>(pressed);
-  return list && !dynamic_cast<const ChatList*>(list);
+bool MayHitAnotherRow(const MSG& press) {
+  const auto* list = CWnd::FromHandle<CTSListBox>(press.hwnd);
+  return list && !dynamic_cast<const ChatList*>(list) && list->HaveRowsMovedSince(press.time);
 }
 
 }  // namespace
@@ -91,7 +91,7 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-  if (is_press && came_by(held_until_) && MayHitAnotherRow(message.hwnd)) row_missed_until_ = held_until_;
+  if (is_press && came_by(held_until_) && MayHitAnotherRow(message)) row_missed_until_ = held_until_;
   // What follows such a click isn't meant either, unless the player writes something.
   const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
   if ((is_press || is_key) && (is_for_row || came_by(refused_until_))) return true;

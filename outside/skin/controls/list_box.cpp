@@ -35,6 +35,7 @@ void CTSListBox::SetHeadings(std::vector<Heading> columns) {
 
 int CTSListBox::InsertItem(int index, std::string_view row) {
   if (!Has(index)) index = GetCount();
+  if (index < GetCount()) rows_moved_ = input::EventTime();
   rows_.emplace(rows_.begin() + index, row);
   if (selected_ >= index) ++selected_;
   SetTopIndex(top_);
@@ -49,12 +50,14 @@ void CTSListBox::ChangeItem(int index, std::string_view row) {
 int CTSListBox::DeleteItem(int index) {
   if (!Has(index)) return GetCount();
   rows_.erase(rows_.begin() + index);
+  rows_moved_ = input::EventTime();
   selected_ = selected_ == index ? kNone : selected_ - (selected_ > index);
   SetTopIndex(top_);
   return GetCount();
 }
 
 void CTSListBox::ResetContent() {
+  rows_moved_ = input::EventTime();
   rows_.clear();
   selected_ = pressed_ = kNone;
   SetTopIndex(0);

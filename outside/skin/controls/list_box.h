@@ -7,6 +7,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,8 @@ class CTSListBox : public skin::Control {
   void ChangeItem(int index, std::string_view row);
   int DeleteItem(int index);  // how many are left
   void ResetContent();
+  // Whether another row may lie now where the player clicked at that time. Rows that are added at the end move none.
+  bool HaveRowsMovedSince(DWORD time) const { return rows_moved_ && int(time - *rows_moved_) <= 0; }
   int GetCount() const { return int(rows_.size()); }
   std::string GetText(int index) const;                        // as it was given; "" for no such row
   int FindStringExact(int after, std::string_view row) const;  // from the row behind `after` round; ignores case
@@ -68,6 +71,7 @@ class CTSListBox : public skin::Control {
     DWORD time;
     int from;
   };
-  std::deque<Scroll> scrolls_;  // the last ones
+  std::deque<Scroll> scrolls_;       // the last ones
+  std::optional<DWORD> rows_moved_;  // the last time
   CTSScrollBar bar_{[this](int position) { SetTopIndex(position); }};
 };
