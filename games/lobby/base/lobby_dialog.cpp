@@ -96,7 +96,9 @@ bool LobbyDialog::PreTranslateMessage(const MSG& message) {
   const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
   if ((is_press || is_key) && (is_for_row || came_by(refused_until_))) return true;
   const auto is_pressed = [&](WPARAM key) { return message.message == WM_KEYDOWN && message.wParam == key; };
-  if (message.message == WM_LBUTTONDOWN || is_pressed(VK_UP) || is_pressed(VK_DOWN)) typing_.Await(false);
+  // A click that has waited may have been meant for the last room, too.
+  const bool is_click = message.message == WM_LBUTTONDOWN && !came_by(held_until_);
+  if (is_click || is_pressed(VK_UP) || is_pressed(VK_DOWN)) typing_.Await(false);
   // Enter belongs to the line that is being typed, also after a pause.
   const bool ends_line = is_pressed(VK_RETURN);
   return (typing_.IsAwaited() && ends_line) || typing_.Drops(message) || CTSDialog::PreTranslateMessage(message);

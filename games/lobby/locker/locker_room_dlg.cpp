@@ -201,8 +201,9 @@ void CLockerRoomDlg::OnRightButtonUpLockerrmPlayerlist() {
   if (row == CTSListBox::kNone || !IsProposer() || !IsOpen()) return Focus(entry_);
   const CTSUser& player = players_[row];
   if (player.status == user_status::kAccepted) return Decide(player.nickname, false);
-  if ((player.status == user_status::kPending || player.status == user_status::kRejected) && proposal_->places > 0)
-    Decide(player.nickname, true);
+  const bool is_waiting = player.status == user_status::kPending || player.status == user_status::kRejected;
+  if (!is_waiting || proposal_->places == 0) return Focus(entry_);  // The player goes on typing.
+  Decide(player.nickname, true);
 }
 
 void CLockerRoomDlg::OnClickLockerrmParameterlist() {

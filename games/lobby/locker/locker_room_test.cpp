@@ -50,6 +50,9 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
     ASSERT_TRUE(HasPlaces(places));
   }
   EXPECT_FALSE(main_window.offer_light);
+  room->Find<CTSListBox>(Room::kPlayerList)->SetFocus();
+  ClickRow(*room, Room::kPlayerList, 0, skin::kRightClicked);
+  EXPECT_TRUE(IsTalking()) << "the proposer can't be accepted";
   ClickRow(*room, Room::kPlayerList, 1);
   Await<CIFPlayerDetails>().SendMessage(WM_COMMAND, CIFPlayerDetails::kFirstButton + kAcceptPlayer);
   ASSERT_TRUE(HasPlaces("2/2"));

@@ -36,14 +36,14 @@ void CTSListBox::SetHeadings(std::vector<Heading> columns) {
 int CTSListBox::InsertItem(int index, std::string_view row) {
   if (!Has(index)) index = GetCount();
   if (index < GetCount()) rows_moved_ = input::EventTime();
-  rows_.emplace(rows_.begin() + index, row);
+  rows_.insert(rows_.begin() + index, {std::string(row), input::EventTime()});
   if (selected_ >= index) ++selected_;
   SetTopIndex(top_);
   return index;
 }
 
 void CTSListBox::ChangeItem(int index, std::string_view row) {
-  if (Has(index)) rows_[size_t(index)] = row;
+  if (Has(index)) rows_[size_t(index)].text = row;
   Redraw();
 }
 
@@ -63,11 +63,12 @@ void CTSListBox::ResetContent() {
   SetTopIndex(0);
 }
 
-std::string CTSListBox::GetText(int index) const { return Has(index) ? rows_[size_t(index)] : std::string(); }
+std::string CTSListBox::GetText(int index) const { return Has(index) ? rows_[size_t(index)].text : std::string(); }
 
 int CTSListBox::FindStringExact(int after, std::string_view row) const {
   for (int step = 1; step <= GetCount(); ++step)
-    if (const int index = (std::max(after, kNone) + step) % GetCount(); CompareNoCase(rows_[size_t(index)], row) == 0)
+    if (const int index = (std::max(after, kNone) + step) % GetCount();
+        CompareNoCase(rows_[size_t(index)].text, row) == 0)
       return index;
   return kNone;
 }
@@ -111,7 +112,9 @@ int CTSListBox::TopThen() const {
 int CTSListBox::RowAt(POINT point) const {
   const RECT area = RowsArea();
   const int line = (point.y - area.top) / kRowHeight, row = TopThen() + line;
-  return PtInRect(area, point) && line < GetPageRows() && Has(row) ? row : kNone;
+  // One that has come since can't be meant.
+  const bool was_there = Has(row) && int(GetMessageTime() - rows_[size_t(row)].since) >= 0;
+  return PtInRect(area, point) && line < GetPageRows() && was_there ? row : kNone;
 }
 
 skin::Control::Fitting CTSListBox::Fit() const {
@@ -161,7 +164,7 @@ void CTSListBox::OnLetter(char letter) {
   if (!IsLetter(letter) && !IsDigit(letter)) return;
   for (int step = 1; step <= GetCount(); ++step) {
     const int index = (selected_ + step) % GetCount();
-    for (const RowPiece& piece : ParseRow(rows_[size_t(index)])) {
+    for (const RowPiece& piece : ParseRow(rows_[size_t(index)].text)) {
       const size_t first = piece.text.find_first_not_of(' ');
       if (first == std::string::npos) continue;
       if (ToUpper(piece.text[first]) == ToUpper(letter)) return Choose(index);
@@ -232,7 +235,7 @@ void CTSListBox::PaintRow(HDC dc, int index, const std::vector<int>& edges) cons
   if (selected) FillRounded(dc, row, Shade(color::kAccent), kCorner / 2);
   const Tint tint = !GetEnabled() ? Tint::kFaded : selected ? Tint::kOnAccent : Tint::kPlain;
   int column = -1, x = 0;
-  const std::vector<RowPiece> pieces = ParseRow(rows_[size_t(index)]);
+  const std::vector<RowPiece> pieces = ParseRow(rows_[size_t(index)].text);
   for (const RowPiece& piece : pieces) {
     const size_t shown = std::min(size_t(piece.column), edges.size() - 2);
     if (piece.column != column) x = size_t(piece.column) == shown ? edges[shown] : std::max(x + kGap, edges[shown]);

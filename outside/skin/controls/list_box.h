@@ -62,7 +62,11 @@ class CTSListBox : public skin::Control {
   bool OnKey(WPARAM key);
   void OnLetter(char letter);
 
-  std::vector<std::string> rows_;
+  struct Row {
+    std::string text;
+    DWORD since;
+  };
+  std::vector<Row> rows_;
   std::vector<Heading> columns_;
   bool titled_ = false;
   int selected_ = kNone, top_ = 0;
