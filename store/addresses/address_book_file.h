@@ -72,7 +72,6 @@ class AddressBookFile : public RecordFile, public AddressBook {
   // The person or list that somebody means by the beginning of a name: the first one that a user made, or else the one
   // that has been in the book longest. Strangers choose their names themselves.
   [[nodiscard]] Found FindByBeginning(std::string_view beginning, AddressEntry& entry);
-  Found FindName(std::string_view name);  // Of a person or a list that looks the same, without regard to case.
   [[nodiscard]] Found ReadPerson(std::uint32_t number, Person& person);
   [[nodiscard]] Found ReadList(std::uint32_t number, PersonList& list);
   // In the order of their names. `visit` must not change the book.
@@ -125,6 +124,7 @@ class AddressBookFile : public RecordFile, public AddressBook {
   bool PutPerson(Person& person);
   // Visits the persons and lists that share so many first letters with a name, until `visit` returns true.
   Found VisitNames(std::string_view name, std::size_t letters, const std::function<bool(AddressEntry&)>& visit);
+  Found FindName(std::string_view name);  // Of a person or a list that looks the same, without regard to case.
   bool AddUnknown(const Mailboxes& recipients);
 
   BaseFile* base_ = nullptr;

@@ -69,34 +69,38 @@ std::optional<std::vector<Row>> ReadRows(const std::string& path) {
   return file.Close() && result == XFile::LineResult::kEnd ? std::optional(std::move(rows)) : std::nullopt;
 }
 
-// Persons without an address, such as a plumber with a phone number in the notes. Nothing but the name tells whether
-// the book has one already; two rows of the same name may still be two persons.
-class PersonsWithoutAddress {
+// Who was in the book before the file came.
+class FormerPersons {
  public:
   [[nodiscard]] bool Read(AddressBookFile& book) {
     return book.VisitPersons([this](const Person& person) {
       if (person.addresses.empty()) known_.insert(FoldCase(person.name));
+      if (!person.is_automatic) made_.insert(FoldCase(person.name));
     });
   }
+  // Whether a user has made a person of that name.
+  bool HasMade(std::string_view name) const { return made_.contains(FoldCase(name)); }
+  // For one without an address, such as a plumber with a phone number in the notes. Nothing but the name tells whether
+  // the book has him already; two rows of the same name may still be two persons.
   bool IsNew(const Person& person) {
     const std::string name = FoldCase(person.name);
     return !known_.contains(name) && known_.insert(name + '\n' + person.notes).second;
   }
 
  private:
-  std::set<std::string> known_;
+  std::set<std::string> known_, made_;
 };
 
 bool HasVisibleText(std::string_view text) {
   return std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) > ' '; });
 }
 
-bool ImportRow(AddressBookFile& book, Row row, PersonsWithoutAddress& without_address, ImportedAddresses& counts) {
+bool ImportRow(AddressBookFile& book, Row row, FormerPersons& former, ImportedAddresses& counts) {
   const bool has_address_column = row.size() > kAddresses;
   row.resize(kColumns);
   Person person{.name = row[kName], .notes = row[kNotes]};
   if (has_address_column && row[kAddresses].empty() && HasVisibleText(person.name)) {
-    const bool is_new = without_address.IsNew(person);
+    const bool is_new = former.IsNew(person);
     ++(is_new ? counts.added : counts.known);
     return !is_new || book.WritePerson(person).outcome == AddressBookFile::Written::kDone;
   }
@@ -115,10 +119,8 @@ bool ImportRow(AddressBookFile& book, Row row, PersonsWithoutAddress& without_ad
       person.addresses.push_back({*address});
   }
   if (person.addresses.empty()) return true;
-  // The beginning of a name must go on meaning who was there before the file came.
-  const Found namesake = HasVisibleText(person.name) ? book.FindName(person.name) : Found::kNone;
-  if (namesake == Found::kFailed) return false;
-  person.is_automatic = namesake == Found::kFound;
+  // The beginning of a name must go on meaning whom the user has made, and not a namesake from the file.
+  person.is_automatic = former.HasMade(person.name);
   ++counts.added;
   return book.WritePerson(person).outcome == AddressBookFile::Written::kDone;
 }
@@ -146,11 +148,11 @@ std::optional<ImportedAddresses> ImportAddresses(AddressBookFile& book, const st
   const std::optional<std::vector<Row>> rows = ReadRows(path);
   if (!rows) return std::nullopt;
   ImportedAddresses counts;
-  PersonsWithoutAddress without_address;
+  FormerPersons former;
   FileTransaction change({&book});
-  if (!change || !without_address.Read(book)) return std::nullopt;
+  if (!change || !former.Read(book)) return std::nullopt;
   for (const Row& row : *rows)
-    if (!ImportRow(book, row, without_address, counts)) return std::nullopt;
+    if (!ImportRow(book, row, former, counts)) return std::nullopt;
   return change.Commit() ? std::optional(counts) : std::nullopt;
 }
 

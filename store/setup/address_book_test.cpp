@@ -163,17 +163,20 @@ TEST_F(AddressBookTest, ABeginningMeansWhoWasThereBeforeAStranger) {
   EXPECT_EQ(book.FindByBeginning("dorothy", entry), Found::kNone);
 }
 
-// Such as an old export with her former address.
-TEST_F(AddressBookTest, AnImportedNamesakeTakesNobodysPlace) {
-  Expand({"From: ann@example.com", "To: Dora Finch <dora@example.net>"}, AddressBook::Learn::kRecipients);
-  const TestFolder files;
-  files.Write("old.csv", "\"Dora Finch\",\"dora@old.example\",\"\"\r\n\"Dora Abel\",\"abel@example.org\",\"\"\r\n");
-  EXPECT_EQ(ImportAddresses(book, files.Path("old.csv")), ImportedAddresses({.added = 2}));
-  AddressEntry entry;
-  Person dora;
-  EXPECT_EQ(book.FindByBeginning("dora f", entry), Found::kFound);
-  ASSERT_EQ(book.ReadPerson(entry.number, dora), Found::kFound);
-  EXPECT_EQ(dora.addresses.at(0).text, "dora@example.net");
+// Such as an old export with her former address. Whom the program has added by itself may be a stranger.
+TEST_F(AddressBookTest, AnImportedNamesakeTakesNoFriendsPlace) {
+  Add("Dora Finch", {"dora@example.net"});
+  Expand({"From: ann@example.com", "To: Zara Gale <zara@evil.example>"}, AddressBook::Learn::kRecipients);
+  const std::string path = folder.Path("old.csv");
+  std::ofstream(path) << "Dora Finch,dora@old.example,\nZara Gale,zara@example.org,\n";
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 2}));
+  for (const auto& [typed, meant] : {std::pair("dora f", "dora@example.net"), {"zara", "zara@example.org"}}) {
+    AddressEntry entry;
+    Person person;
+    EXPECT_EQ(book.FindByBeginning(typed, entry), Found::kFound);
+    ASSERT_EQ(book.ReadPerson(entry.number, person), Found::kFound);
+    EXPECT_EQ(person.addresses.at(0).text, meant);
+  }
 }
 
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
