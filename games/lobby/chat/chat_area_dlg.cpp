@@ -99,8 +99,9 @@ void CChatAreaDlg::OnClickChatareaProps() {
   if (row == CTSListBox::kNone) return;
   list_.SetListIndex(CTSListBox::kNone);
   if (rooms_[row].visitors < rooms_[row].visitor_limit) return EnterChatRoom(rooms_[row]);
+  const HWND window = m_hWnd;
   ShowMessageBox(text::kAreaRoomFull);
-  DropWaitingInput();
+  if (IsWindow(window)) DropWaitingInput();  // The connection may have ended meanwhile.
 }
 
 void CChatAreaDlg::EnterChatRoom(const CTSChatRoom& room) {
