@@ -157,9 +157,11 @@ class Rebuild : public testing::Test {
     std::string bytes = ReadFile(path);
     bytes.replace(0, 300, 300, 'x');
     // Part of what is left looks like a record, and its sum is right by chance.
-    constexpr std::size_t kRecord = 300, kText = kRecord + 4, kLength = 0x1FFF;
-    bytes.replace(kRecord, 3, "\xFF\xFF\x1F");
-    bytes[kText - 1] = static_cast<char>(std::accumulate(&bytes[kText], &bytes[kText + kLength], 0));
+    constexpr std::size_t kRecord = 300, kText = kRecord + 4, kLongest = 0x1FFF;
+    const std::size_t length = std::min(kLongest, (bytes.size() - kText) / 2);
+    bytes.replace(kRecord, 3, {'\xFF', static_cast<char>(length), static_cast<char>(length >> 8)});
+    const std::string_view text = std::string_view(bytes).substr(kText, length);
+    bytes[kText - 1] = static_cast<char>(std::accumulate(text.begin(), text.end(), 0));
     WriteFile(path, bytes);
   }
 
