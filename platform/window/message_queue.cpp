@@ -125,9 +125,9 @@ void MessageQueue::ReturnInput(const InputEvent& event) {
   Wake();
 }
 
-bool MessageQueue::HasKeys(HWND top, unsigned before) {
+bool MessageQueue::HasKeys(HWND top, std::optional<unsigned> before) {
   const auto is_wanted = [&](const InputEvent& e) {
-    return e.message == WM_KEYDOWN && e.top == top && int(e.number - before) < 0;
+    return e.message == WM_KEYDOWN && e.top == top && (!before || int(e.number - *before) < 0);
   };
   std::lock_guard lock(mutex_);
   return std::ranges::any_of(input_, is_wanted) ||

@@ -76,7 +76,8 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   bool Post(const MSG& message);
   void PostInput(const InputEvent& event);
   void ReturnInput(const InputEvent& event);  // it comes again as the next one
-  bool HasKeys(HWND top, unsigned before);    // with a lower number, or the character of the last one
+  // Whether keys for that window wait, with a lower number, or the character that the last one has typed.
+  bool HasKeys(HWND top, std::optional<unsigned> before = std::nullopt);
   void PostQuit(int code);
   void PostAction(std::function<void()> action);  // run like a sent message, as soon as the thread waits for anything
   LRESULT Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // from another thread

@@ -330,7 +330,7 @@ bool ActivateForWaitingInput(HWND top) {
   return queue.active == top;
 }
 
-bool HasWaitingKeys(HWND top) { return MessageQueue::Current().HasKeys(top, NextNumber()); }
+bool HasWaitingKeys(HWND top) { return MessageQueue::Current().HasKeys(top); }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   MessageQueue::Move& move = MessageQueue::Current().last_move;

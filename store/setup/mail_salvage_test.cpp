@@ -72,6 +72,24 @@ class MailSalvage : public testing::Test {
   static std::uint32_t NumberOf(UserFiles& files, int i) {
     return files.installation().mail->FindByMessageId(Id(i))->number;
   }
+  // Files a message of which only the copies matter. Returns its number.
+  static std::uint32_t AddCopies(const Installation& home, const std::string& id, std::vector<MailCopy> copies,
+                                 std::uint16_t flags = 0) {
+    const Texts lines{"Message-ID: " + id};
+    MessageHeader header;
+    header.ParseHeaders(lines);
+    header.flags |= flags;
+    const auto added =
+        home.mail_spool->AddMessage({.header = &header, .text = {.header = lines}, .copies = std::move(copies)});
+    EXPECT_TRUE(added);
+    return added ? added->message : 0;
+  }
+  // One that lies in several users' in trays.
+  static MailCopy SharedBy(std::vector<std::uint32_t> boxes) {
+    return {.flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim,
+            .state = ItemState::kInTray,
+            .boxes = std::move(boxes)};
+  }
   static std::uint32_t BoxOf(MailBase& mail, std::uint16_t user) { return mail.GetSeatBoxes(user)->front().id; }
   void Open(UserFiles& files) {
     ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
@@ -258,17 +276,8 @@ TEST_F(MailSalvage, ALetterStaysOnTheServerForEachUserWhoShortenedIt) {
     UserFiles files;
     Open(files);
     const Installation& home = files.installation();
-    for (const std::string id : {"<whole@x>", "<one@x>", "<other@x>"}) {
-      const Texts lines{"Message-ID: " + id};
-      MessageHeader header;
-      header.ParseHeaders(lines);
-      const bool is_whole = letters.empty();
-      if (is_whole) header.flags |= ItemRecord::kMirrored;
-      const auto added = home.mail_spool->AddMessage(
-          {.header = &header, .text = {.header = lines}, .copies = std::vector<MailCopy>(is_whole ? 2 : 1)});
-      ASSERT_TRUE(added);
-      letters.push_back(added->message);
-    }
+    letters.push_back(AddCopies(home, "<whole@x>", std::vector<MailCopy>(2), ItemRecord::kMirrored));
+    for (const char* id : {"<one@x>", "<other@x>"}) letters.push_back(AddCopies(home, id, {MailCopy()}));
     for (const std::uint16_t copy : {1, 2}) {
       ASSERT_TRUE(home.mail->ReplaceCopy(letters[0], copy, letters[copy]));
       ASSERT_EQ(home.mail->MoveItem(letters[0], copy, {ItemState::kFiled, ItemState::kWasteBasket, 1}),
@@ -318,16 +327,8 @@ TEST_F(MailSalvage, EachUserHasASharedLetterWhicheverCopyIsDamaged) {
       Open(files);
       MailBase& mail = *files.installation().mail;
       ASSERT_TRUE(mail.EnsureSeatBoxes(3));
-      for (std::size_t i = 0; i < letters.size(); ++i) {
-        const Texts lines{"Message-ID: " + id_of(i)};
-        MessageHeader header;
-        header.ParseHeaders(lines);
-        const MailCopy shared{.flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim,
-                              .state = ItemState::kInTray,
-                              .boxes = {BoxOf(mail, 1), BoxOf(mail, 2), BoxOf(mail, 3)}};
-        ASSERT_TRUE(files.installation().mail_spool->AddMessage(
-            {.header = &header, .text = {.header = lines}, .copies = {shared}}));
-      }
+      for (std::size_t i = 0; i < letters.size(); ++i)
+        AddCopies(files.installation(), id_of(i), {SharedBy({BoxOf(mail, 1), BoxOf(mail, 2), BoxOf(mail, 3)})});
       if (was_read_once) set_read(mail, ItemRecord::kRead);
     }
     // It notes that one of them has the letters for himself, which he then gives back.
@@ -380,22 +381,15 @@ TEST_F(MailSalvage, ASharedLetterIsKeptAlsoIfAllItsCopiesAreDamagedAndItsBoxesGo
     ASSERT_TRUE(mail.EnsureSeatBoxes(3));
     const std::map<std::uint16_t, std::uint32_t> boxes{{2, mail.CreateBox("Club", 2)->id},
                                                        {3, mail.CreateBox("Club", 3)->id}};
-    const Texts lines{"Message-ID: <club@x>"};
-    MessageHeader header;
-    header.ParseHeaders(lines);
-    const MailCopy shared{.flags = ItemRecord::kSeveralBoxes | ItemRecord::kSeatFromClaim,
-                          .state = ItemState::kInTray,
-                          .boxes = {boxes.at(2), boxes.at(3)}};
-    const auto added =
-        files.installation().mail_spool->AddMessage({.header = &header, .text = {.header = lines}, .copies = {shared}});
-    ASSERT_TRUE(added && mail.SplitItem(added->message, 1, 2, boxes.at(2)));
+    const std::uint32_t letter = AddCopies(files.installation(), "<club@x>", {SharedBy({boxes.at(2), boxes.at(3)})});
+    ASSERT_TRUE(mail.SplitItem(letter, 1, 2, boxes.at(2)));
     for (const auto& [user, box] : boxes) {
       const std::uint16_t copy = user == 2 ? 2 : 1;
-      ASSERT_EQ(mail.MoveItem(added->message, copy, {ItemState::kInTray, ItemState::kFiled, user, box}),
+      ASSERT_EQ(mail.MoveItem(letter, copy, {ItemState::kInTray, ItemState::kFiled, user, box}),
                 MailBase::MoveResult::kMoved);
       ASSERT_TRUE(mail.DeleteBox(box));
       StoredRecord item;
-      ASSERT_EQ(mail.FindItem(added->message, copy, item), Found::kFound);
+      ASSERT_EQ(mail.FindItem(letter, copy, item), Found::kFound);
       damaged.push_back(item.number);
     }
   }

@@ -99,7 +99,7 @@ std::optional<TelnetRequest> ParseTelnetRequest(std::string_view request) {
 
 void OpenTelnet(const TelnetRequest& request) {
   const IdTelnet& document = *NewTelnet();
-  SetForegroundWindow(*document.frame());  // Another program asks for it.
+  if (const CFrameWnd* frame = document.frame()) SetForegroundWindow(*frame);  // Another program asks for it.
   if (Dialsock* form = document.form()) form->GoTo(request.host, request.port);
 }
 

@@ -15,6 +15,8 @@ namespace {
 constexpr UINT kRunRequestsMessage = kFirstRequestMessage;
 constexpr UINT kPresses[] = {WM_LBUTTONDOWN, WM_RBUTTONDOWN, WM_LBUTTONDBLCLK};
 
+bool CameBy(const MSG& message, const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; }
+
 // Where the player has clicked, another row may lie since. A list of what people say still finds the one that he saw.
 bool MayHitAnotherRow(const MSG& press) {
   const auto* list = CWnd::FromHandle<CTSListBox>(press.hwnd);
@@ -88,20 +90,27 @@ bool LobbyDialog::PlayerWaits() const {
 }
 
 bool LobbyDialog::PreTranslateMessage(const MSG& message) {
-  const auto came_by = [&](const std::optional<DWORD>& time) { return time && int(message.time - *time) <= 0; };
+  return IsOutdated(message) || IsForLastRoom(message) || CTSDialog::PreTranslateMessage(message);
+}
+
+// Whether the player did it before he saw what a request has changed.
+bool LobbyDialog::IsOutdated(const MSG& message) {
   const bool is_press = std::ranges::count(kPresses, message.message);
   const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-  if (is_press && came_by(held_until_) && MayHitAnotherRow(message)) row_missed_until_ = held_until_;
+  if (is_press && CameBy(message, held_until_) && MayHitAnotherRow(message)) row_missed_until_ = held_until_;
   // What follows such a click isn't meant either, unless the player writes something.
-  const bool is_for_row = came_by(row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
-  if ((is_press || is_key) && (is_for_row || came_by(refused_until_))) return true;
+  const bool is_for_row = CameBy(message, row_missed_until_) && !FromHandle<CTSEditBox>(::GetParent(message.hwnd));
+  return (is_press || is_key) && (is_for_row || CameBy(message, refused_until_));
+}
+
+// See AwaitTyping.
+bool LobbyDialog::IsForLastRoom(const MSG& message) {
   const auto is_pressed = [&](WPARAM key) { return message.message == WM_KEYDOWN && message.wParam == key; };
-  // A click that has waited may have been meant for the last room, too.
-  const bool is_click = message.message == WM_LBUTTONDOWN && !came_by(held_until_);
+  // A click that has waited may have been meant for that room, too.
+  const bool is_click = message.message == WM_LBUTTONDOWN && !CameBy(message, held_until_);
   if (is_click || is_pressed(VK_UP) || is_pressed(VK_DOWN)) typing_.Await(false);
   // Enter belongs to the line that is being typed, also after a pause.
-  const bool ends_line = is_pressed(VK_RETURN);
-  return (typing_.IsAwaited() && ends_line) || typing_.Drops(message) || CTSDialog::PreTranslateMessage(message);
+  return (typing_.IsAwaited() && is_pressed(VK_RETURN)) || typing_.Drops(message);
 }
 
 void LobbyDialog::DropWaitingInput() { refused_until_ = input::EventTime(); }

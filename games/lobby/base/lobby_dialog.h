@@ -93,6 +93,8 @@ class LobbyDialog : public CTSDialog {
   LRESULT RunRequests(WPARAM, LPARAM);
   void EndRequest();
   bool PlayerWaits() const;
+  bool IsOutdated(const MSG& message);
+  bool IsForLastRoom(const MSG& message);
   void HoldInput(bool on);
 
   std::vector<PendingRequest> requests_;

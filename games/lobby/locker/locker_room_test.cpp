@@ -23,6 +23,11 @@ class LockerRoom : public LobbyTest {
     room->Create();
     Settle(*room);
   }
+  void EnterBluesRoom() {
+    const ProposalRecord proposed = blue->Create(kSample);
+    blue->Send(Plockin, proposed.id);
+    Enter(proposed);
+  }
   bool IsEnabled(unsigned button) const { return room->Find<CTSButton>(button)->GetEnabled(); }
   // Whether what the player types is for the others.
   bool IsTalking() const { return IsChild(room->GetDlgItem(Room::kEntry), GetFocus()); }
@@ -130,31 +135,15 @@ TEST_F(LockerRoom, AChallengerRetractsAndHearsOfTheWithdrawal) {
   EXPECT_EQ(app.state.outstanding_calls, 0);
 }
 
-// A request that keeps the player waiting still paints.
-struct WhenPainted : CWnd {
-  explicit WhenPainted(HWND parent, std::function<void()> then) : then(std::move(then)) {
-    Create({.style = WS_CHILD | WS_VISIBLE, .cx = 1, .cy = 1, .parent = parent});
-  }
-  ~WhenPainted() override { DestroyWindow(); }
-  LRESULT WindowProc(UINT message, WPARAM wparam, LPARAM lparam) override {
-    if (message == WM_PAINT) then();
-    return CWnd::WindowProc(message, wparam, lparam);
-  }
-  const std::function<void()> then;
-};
-
 // The button waits until the page is sent.
 TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
-  const ProposalRecord proposed = blue->Create(kSample);
-  blue->Send(Plockin, proposed.id);
-  Enter(proposed);
+  EnterBluesRoom();
   cPagerDlg pager(&main_window);
   pager.Create();
   pager.Show("BLUE", true);
   testkit::WaitUntilIdle();
   service->Silence();
   inject::TypeText("Ready?\n");
-  std::optional<WhenPainted> answer;
   DoInSteps({
       [&] { return pager.IsBusy() && api().busy(); },
       [&] {
@@ -162,7 +151,7 @@ TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
         room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
         testkit::Click(room->GetDlgItem(Room::kChallenge), {skin::kGap, skin::kGap});
         inject::TypeText("hello");
-        answer.emplace(main_window, [&] { service->Wake(); });
+        service->Wake();
         return true;
       },
   });
@@ -173,9 +162,7 @@ TEST_F(LockerRoom, WhatIsTypedAfterAClickIsKeptWhileAPageIsOnItsWay) {
 
 // The click on the name chooses nobody, since the list may have changed. The words are for all.
 TEST_F(LockerRoom, WhatIsWrittenAfterAClickOnANameIsKept) {
-  const ProposalRecord proposed = blue->Create(kSample);
-  blue->Send(Plockin, proposed.id);
-  Enter(proposed);
+  EnterBluesRoom();
   room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
   for (const bool clicks_entry : {false, true}) {
     room->SendMessage(WM_COMMAND, clicks_entry ? Room::kRetract : Room::kChallenge);
@@ -191,9 +178,7 @@ TEST_F(LockerRoom, WhatIsWrittenAfterAClickOnANameIsKept) {
 
 // By the keyboard, and before the page is served.
 TEST_F(LockerRoom, WhoHasGoneOnFromThePagerWritesToTheRoom) {
-  const ProposalRecord proposed = blue->Create(kSample);
-  blue->Send(Plockin, proposed.id);
-  Enter(proposed);
+  EnterBluesRoom();
   room->Find<CTSEditBox>(Room::kEntry)->SetFocus();
   cPagerDlg pager(&main_window);
   pager.Create();
