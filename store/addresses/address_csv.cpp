@@ -14,8 +14,10 @@
 namespace store {
 namespace {
 
-enum Column { kName, kAddresses, kNotes, kColumns };
+enum Column { kName, kAddresses, kNotes, kOrigin, kColumns };
 using Row = std::vector<std::string>;
+
+constexpr char kAutomatic[] = "automatic";  // The program has added the person by itself.
 
 std::string ScreenText(std::string_view field) {
   if (!IsUtf8(field)) return std::string(field);
@@ -91,6 +93,14 @@ class FormerPersons {
   std::set<std::string> known_, made_;
 };
 
+Row RowOf(const Person& person) {
+  std::string addresses;
+  for (const Person::Address& address : person.addresses) addresses += (addresses.empty() ? "" : ", ") + address.text;
+  Row row{Utf8FromWindows1252(person.name), Utf8FromWindows1252(addresses), Utf8FromWindows1252(person.notes)};
+  if (person.is_automatic) row.emplace_back(kAutomatic);
+  return row;
+}
+
 bool HasVisibleText(std::string_view text) {
   return std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) > ' '; });
 }
@@ -120,7 +130,7 @@ bool ImportRow(AddressBookFile& book, Row row, FormerPersons& former, ImportedAd
   }
   if (person.addresses.empty()) return true;
   // The beginning of a name must go on meaning whom the user has made, and not a namesake from the file.
-  person.is_automatic = former.HasMade(person.name);
+  person.is_automatic = row[kOrigin] == kAutomatic || former.HasMade(person.name);
   ++counts.added;
   return book.WritePerson(person).outcome == AddressBookFile::Written::kDone;
 }
@@ -128,20 +138,18 @@ bool ImportRow(AddressBookFile& book, Row row, FormerPersons& former, ImportedAd
 }  // namespace
 
 std::optional<unsigned> ExportAddresses(AddressBookFile& book, const std::string& path, bool append) {
-  std::vector<Row> rows;
-  const bool is_read = book.VisitPersons([&](const Person& person) {
-    std::string addresses;
-    for (const Person::Address& address : person.addresses) addresses += (addresses.empty() ? "" : ", ") + address.text;
-    rows.push_back(
-        {Utf8FromWindows1252(person.name), Utf8FromWindows1252(addresses), Utf8FromWindows1252(person.notes)});
-  });
+  std::vector<Person> persons;
+  const bool is_read = book.VisitPersons([&](const Person& person) { persons.push_back(person); });
+  // Of those whom the program has added, the beginning of a name means the one who came first.
+  std::ranges::stable_sort(persons, {},
+                           [](const Person& person) { return person.is_automatic ? person.number : 0; });
   CsvFile file;
   SavedFile saved(file);
   if (!is_read || !saved.Open(path, append ? SaveMode::kAppend : SaveMode::kReplace)) return std::nullopt;
   if (append) file.SetPosition(XFile::kEnd);
-  for (const Row& row : rows)
-    if (!file.WriteRow(row)) return std::nullopt;
-  return saved.Finish() ? std::optional(static_cast<unsigned>(rows.size())) : std::nullopt;
+  for (const Person& person : persons)
+    if (!file.WriteRow(RowOf(person))) return std::nullopt;
+  return saved.Finish() ? std::optional(static_cast<unsigned>(persons.size())) : std::nullopt;
 }
 
 std::optional<ImportedAddresses> ImportAddresses(AddressBookFile& book, const std::string& path) {

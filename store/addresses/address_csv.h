@@ -2,7 +2,9 @@
 //
 //   Ben Harlow,ben@example.org,Plans the walks
 //   Cleo Marsh,"cleo@example.net, cleo@work.example",
+//   Dora Finch,dora@example.org,,automatic
 //
+// The program has added Dora by itself, when she was written to.
 // Files are written in UTF-8. One that isn't UTF-8 is read as Windows-1252.
 #pragma once
 

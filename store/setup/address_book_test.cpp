@@ -60,6 +60,13 @@ class AddressBookTest : public testing::Test {
     }));
     return texts;
   }
+  std::string AddressMeantBy(std::string_view beginning) {
+    AddressEntry entry;
+    Person person;
+    EXPECT_EQ(book.FindByBeginning(beginning, entry), Found::kFound);
+    EXPECT_EQ(book.ReadPerson(entry.number, person), Found::kFound);
+    return person.addresses.at(0).text;
+  }
   std::vector<std::uint32_t> Expand(const Texts& lines, AddressBook::Learn learn) {
     MessageHeader header;
     header.ParseHeaders(lines);
@@ -170,13 +177,8 @@ TEST_F(AddressBookTest, AnImportedNamesakeTakesNoFriendsPlace) {
   const std::string path = folder.Path("old.csv");
   std::ofstream(path) << "Dora Finch,dora@old.example,\nZara Gale,zara@example.org,\n";
   EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 2}));
-  for (const auto& [typed, meant] : {std::pair("dora f", "dora@example.net"), {"zara", "zara@example.org"}}) {
-    AddressEntry entry;
-    Person person;
-    EXPECT_EQ(book.FindByBeginning(typed, entry), Found::kFound);
-    ASSERT_EQ(book.ReadPerson(entry.number, person), Found::kFound);
-    EXPECT_EQ(person.addresses.at(0).text, meant);
-  }
+  EXPECT_EQ(AddressMeantBy("dora f"), "dora@example.net");
+  EXPECT_EQ(AddressMeantBy("zara"), "zara@example.org");
 }
 
 TEST_F(AddressBookTest, WhatIsExportedComesBack) {
@@ -192,6 +194,21 @@ TEST_F(AddressBookTest, WhatIsExportedComesBack) {
   for (const Person& person : {zoe, plumber, other_plumber}) ASSERT_TRUE(book.RemoveEntry(person.number));
   EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 3, .known = 8, .invalid = 4}));
   EXPECT_EQ(Persons(), before);
+}
+
+TEST_F(AddressBookTest, ABeginningMeansTheSameAfterExportAndImport) {
+  Add("Ben Harlow", {"ben@example.org"});
+  for (const char* to : {"Cleo Marsh <cleo@example.org>", "Cleo <eve@example.net>", "Ben <stranger@example.net>"})
+    Expand({"From: ann@example.com", std::string("To: ") + to}, AddressBook::Learn::kRecipients);
+  const std::string path = folder.Path("book.csv");
+  EXPECT_EQ(ExportAddresses(book, path, false), 4u);
+  std::vector<std::uint32_t> persons;
+  EXPECT_TRUE(book.VisitPersons([&](const Person& person) { persons.push_back(person.number); }));
+  for (const std::uint32_t person : persons) ASSERT_TRUE(book.RemoveEntry(person));
+
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 4}));
+  EXPECT_EQ(AddressMeantBy("ben"), "ben@example.org");
+  EXPECT_EQ(AddressMeantBy("cleo"), "cleo@example.org");
 }
 
 TEST_F(AddressBookTest, ImportsWhatASpreadsheetWrites) {
