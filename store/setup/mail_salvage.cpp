@@ -277,6 +277,7 @@ class Salvage {
     const Copies later = old_.FindLaterItems(copies.back());
     current.insert(current.end(), later.begin(), later.end());
     const std::optional<std::size_t> had = old_.CountItems(ItemRecord(copies.front()).message());
+    if (had == current.size()) lost.clear();  // Only the index is damaged: these were deleted.
     const bool is_one_lost = !lost.empty() || !had || *had > current.size();
     const bool was_divided = !later.empty() || had.value_or(0) > current.size() + lost.size();
 

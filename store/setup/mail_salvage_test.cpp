@@ -371,6 +371,38 @@ TEST_F(MailSalvage, EachUserHasASharedLetterWhicheverCopyIsDamaged) {
   }
 }
 
+TEST_F(MailSalvage, WhatAUserHasDeletedStaysDeletedThoughItsIndexIsDamaged) {
+  struct Access : MailBase {
+    using MailBase::header;
+  };
+  const std::string id = "<two@x>";
+  std::uint32_t root = 0;
+  {
+    UserFiles files;
+    Open(files);
+    MailBase& mail = *files.installation().mail;
+    ASSERT_TRUE(mail.EnsureSeatBoxes(2));
+    std::vector<MailCopy> copies;
+    for (const std::uint16_t user : {1, 2})
+      copies.push_back({.seat = user, .box = BoxOf(mail, user), .state = ItemState::kInTray});
+    const std::uint32_t message = AddCopies(files.installation(), id, copies);
+    ASSERT_TRUE(mail.RemoveUserCopy({message, 1, BoxOf(mail, 1)}, 1));
+    const HeaderPage& header = (mail.*&Access::header)();
+    for (unsigned i = 0; i < header.index_count(); ++i)
+      if (header.index(i).number() == mail_index::kItems) root = header.index(i).root();
+  }
+  ScriptedPrompts prompts;
+  Overwrite(paths.MailBase(), root, 100);
+  ASSERT_TRUE(SalvageMail(paths));
+  UserFiles files;
+  Open(files);
+  MailBase& mail = *files.installation().mail;
+  const std::uint32_t message = mail.FindByMessageId(id)->number;
+  StoredRecord item;
+  EXPECT_EQ(mail.FindItem(message, 1, item), Found::kNone);
+  EXPECT_EQ(mail.FindItem(message, 2, item), Found::kFound);
+}
+
 TEST_F(MailSalvage, ASharedLetterIsKeptAlsoIfAllItsCopiesAreDamagedAndItsBoxesGone) {
   ScriptedPrompts prompts;
   std::vector<std::uint32_t> damaged;
