@@ -216,6 +216,7 @@ TEST(TopWindow, DISABLED_LeavesTheUserInAnotherProgramWhenAnOlderPressComes) {
         {.class_name = "Plain", .style = style | WS_VISIBLE, .x = x, .y = 100, .cx = 300, .cy = 200, .parent = owner});
   };
   const HWND main = make(WS_OVERLAPPEDWINDOW, 100, 0), tool = make(WS_POPUP | WS_CAPTION, 600, main);
+  EXPECT_TRUE(AwaitKeyboard(tool));
   const OtherProgram other;
   int presses = 0;
   SetWindowProc(main, [&](HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
