@@ -141,8 +141,7 @@ std::optional<unsigned> ExportAddresses(AddressBookFile& book, const std::string
   std::vector<Person> persons;
   const bool is_read = book.VisitPersons([&](const Person& person) { persons.push_back(person); });
   // Of those whom the program has added, the beginning of a name means the one who came first.
-  std::ranges::stable_sort(persons, {},
-                           [](const Person& person) { return person.is_automatic ? person.number : 0; });
+  std::ranges::stable_sort(persons, {}, [](const Person& person) { return person.is_automatic ? person.number : 0; });
   CsvFile file;
   SavedFile saved(file);
   if (!is_read || !saved.Open(path, append ? SaveMode::kAppend : SaveMode::kReplace)) return std::nullopt;
