@@ -230,6 +230,24 @@ TEST_F(Skin, AListReportsTheUserAndKeepsItsSelectionOnItsRow) {
   EXPECT_EQ(panel->Events(), "101:1 101:0 106:0 101:0 ");
 }
 
+TEST_F(Skin, AListThatIsReadAgainTakesNoClickAway) {
+  CTSListBox& rooms = panel->rooms;
+  std::vector<std::string> rows;
+  for (int row = 0; row < rooms.GetCount(); ++row) rows.push_back(rooms.GetText(row));
+  rows.push_back("new");
+  const POINT third = rooms.ClientToScreen({20, rooms.GetRowRect(3).top + 2});
+  for (const std::string expected : {"101:1 101:0 ", "101:1 "}) {
+    rooms.SetListIndex(CTSListBox::kNone);
+    inject::PressMouse(third);
+    testkit::WaitUntilIdle();
+    rooms.SetItems(rows);
+    inject::ReleaseMouse(third);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(panel->Events(), expected);
+    rows.erase(rows.begin());
+  }
+}
+
 TEST_F(Skin, ADoubleClickIsNotForThePanelThatTheFirstPressOpened) {
   const input::OneMoment moment;
   const auto press = [&](int x) {

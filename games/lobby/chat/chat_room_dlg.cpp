@@ -71,13 +71,11 @@ void CChatRoomDlg::UpdateVisitors() {
 }
 
 void CChatRoomDlg::ListVisitors() {
-  const int top = visitor_list_.GetTopIndex();
-  visitor_list_.ResetContent();
+  std::vector<std::string> rows;
   for (const CTSUser& visitor : visitors_)
-    visitor_list_.AddItem(
-        skin::Cells({skin::Escape(visitor.nickname),
-                     PlayerMark(visitor, visitor.nickname == room_.owner, visitor.presence != presence::kOffline)}));
-  visitor_list_.SetTopIndex(top);
+    rows.push_back(skin::Cells({skin::Escape(visitor.nickname), PlayerMark(visitor, visitor.nickname == room_.owner,
+                                                                           visitor.presence != presence::kOffline)}));
+  visitor_list_.SetItems(rows);
 }
 
 // Somebody who arrives while the list is being read is in it already.

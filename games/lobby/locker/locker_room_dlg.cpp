@@ -112,16 +112,15 @@ void CLockerRoomDlg::ShowHeader() {
 
 // The free places follow from the players' statuses, so an event that comes twice can't miscount them.
 void CLockerRoomDlg::ListPlayers() {
-  const int top = player_list_.GetTopIndex();
-  player_list_.ResetContent();
+  std::vector<std::string> rows;
   for (const CTSUser& player : players_) {
     const bool is_proposer = player.nickname == proposal_->proposer;
     if (is_proposer && player.id) proposer_id_ = player.id;
-    player_list_.AddItem(skin::Cells(
+    rows.push_back(skin::Cells(
         {skin::Escape(player.nickname), PlayerMark(player, is_proposer, player.presence == presence::kLockerRoom),
          player.GetStatus(state().language_library), player.GetOnline(CTSUser::Form::kPicture)}));
   }
-  player_list_.SetTopIndex(top);
+  player_list_.SetItems(rows);
   proposal_->places = static_cast<std::int16_t>(all_places_ - taken());
   places_.SetCaption(std::to_string(taken()) + "/" + std::to_string(all_places_));
   player_count_.SetCaption(std::to_string(players_.size()));
@@ -181,6 +180,7 @@ void CLockerRoomDlg::OnClickChatList() {
 
 void CLockerRoomDlg::OnClickLockerrmPlayerlist() {
   const int row = player_list_.GetListIndex();
+  player_list_.SetListIndex(CTSListBox::kNone);
   if (chained_child_ || row == CTSListBox::kNone) return Focus(entry_);
   const CTSUser& player = players_[row];
   const bool is_accepted = player.status == user_status::kAccepted, is_pending = player.status == user_status::kPending;

@@ -77,6 +77,7 @@ class CLockerRoomDlg : public LobbyDialog {
   // ---- locker_room_dlg_service.cpp: what is read from the service, and what it says
   void Refresh();
   void RefreshChat();
+  std::vector<CTSChatMsg> TakeWaitingLines();
   void RefreshPlayers();
   void RefreshParameters();
   bool OnEvent(mtype kind) override;

@@ -1,5 +1,5 @@
 // What a locker room reads from the service, and what it does about the service's events.
-#include <ranges>
+#include <algorithm>
 
 #include "games/client/objects/game_objects.h"
 #include "games/lobby/locker/locker_room_dlg.h"
@@ -13,13 +13,27 @@ void CLockerRoomDlg::Refresh() {
   RefreshParameters();
 }
 
-// The service lists the newest line first.
+// The service lists the newest line first, and also those whose events still wait after a game. Of these there may be
+// more than it lists.
 void CLockerRoomDlg::RefreshChat() {
+  std::vector<CTSChatMsg> waiting = TakeWaitingLines();
   const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
   std::vector<CTSChatMsg> lines;
   Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { lines.push_back(line); });
+  std::ranges::reverse(lines);
   chat_.Clear();
-  for (const CTSChatMsg& line : lines | std::views::reverse) AddChatLine(line);
+  for (const CTSChatMsg& line : waiting.size() > lines.size() ? waiting : lines) AddChatLine(line);
+}
+
+std::vector<CTSChatMsg> CLockerRoomDlg::TakeWaitingLines() {
+  std::vector<CTSChatMsg> lines;
+  for (mtype kind; (kind = api()->GetAPIMessage()) != mtype::kNone;) {
+    if (kind == mtype::kMessage)
+      lines.push_back(api()->GetChatMsg(ChatKind::kMessage));
+    else
+      api()->PushAPIMessage();
+  }
+  return lines;
 }
 
 void CLockerRoomDlg::RefreshPlayers() {

@@ -45,7 +45,12 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   EXPECT_FALSE(IsEnabled(Room::kStart));
   blue->Send(Plockin, proposal->id);
   blue->Send(Poffer, proposal->id);
-  blue->Send(Pmessage, proposal->id, "{F6}");
+  const auto say = [&](std::string_view line) {
+    blue->Create(ChatRecord{.proposalId = proposal->id, .nickname = "BLUE", .text = line});
+    blue->Send(Pmessage, proposal->id, line);
+    blue->Await(Lmessage);
+  };
+  say("{F6}");
   ASSERT_TRUE(Shows(*room, Room::kChatList, {"BLUE|Come and get some!"}));
   EXPECT_THAT(Rows(*room, Room::kPlayerList), ElementsAre("RED|<10>|Proposer|<4>", "BLUE|<7>|Pending|<4>"));
 
@@ -88,11 +93,15 @@ TEST_F(LockerRoom, TheProposerAcceptsSetsAParameterAndStarts) {
   EXPECT_EQ(room->parameters(), (Room::Parameters{{"Rounds", "5"}}));
 
   SetActiveWindow(0);  // The game has the keyboard.
+  api().EndPlay(true);
+  say("Well played");
   room->PostMessage(kQuitMessage, kIdGameSession, 1);
   testkit::WaitUntilIdle();
   Settle(*room);
   SetActiveWindow(main_window);
   EXPECT_TRUE(IsTalking());
+  say("Bye");
+  EXPECT_TRUE(Shows(*room, Room::kChatList, {"BLUE|Come and get some!", "BLUE|Well played", "BLUE|Bye"}));
 }
 
 TEST_F(LockerRoom, AnAcceptedPlayerWhoHasLoggedOffIsShownSo) {

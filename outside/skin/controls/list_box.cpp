@@ -63,6 +63,17 @@ void CTSListBox::ResetContent() {
   SetTopIndex(0);
 }
 
+void CTSListBox::SetItems(const std::vector<std::string>& rows) {
+  const auto changed = std::ranges::mismatch(rows_, rows, {}, &Row::text);
+  const int kept = int(changed.in1 - rows_.begin());
+  if (kept < GetCount()) rows_moved_ = input::EventTime();
+  rows_.erase(changed.in1, rows_.end());
+  for (auto row = changed.in2; row != rows.end(); ++row) rows_.push_back({*row, input::EventTime()});
+  for (int* row : {&selected_, &pressed_})
+    if (*row >= kept) *row = kNone;
+  SetTopIndex(top_);
+}
+
 std::string CTSListBox::GetText(int index) const { return Has(index) ? rows_[size_t(index)].text : std::string(); }
 
 int CTSListBox::FindStringExact(int after, std::string_view row) const {

@@ -29,6 +29,7 @@ class CTSListBox : public skin::Control {
   void ChangeItem(int index, std::string_view row);
   int DeleteItem(int index);  // how many are left
   void ResetContent();
+  void SetItems(const std::vector<std::string>& rows);  // Those that stay as they were keep their selection.
   // Whether another row may lie now where the player clicked at that time. Rows that are added at the end move none.
   bool HaveRowsMovedSince(DWORD time) const { return rows_moved_ && int(time - *rows_moved_) <= 0; }
   int GetCount() const { return int(rows_.size()); }
