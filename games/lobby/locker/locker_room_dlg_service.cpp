@@ -49,9 +49,9 @@ void CLockerRoomDlg::RefreshParameters() {
   Browse<CTSGameParam>(browser::kParameter, "proposal", key(),
                        [&](const CTSGameParam& parameter) { read.emplace_back(parameter.name, parameter.value); });
   parameters_ = std::move(read);
-  parameter_list_.ResetContent();
-  for (const auto& [name, value] : parameters_)
-    parameter_list_.AddItem(skin::Cells({skin::Escape(name), skin::Escape(value)}));
+  std::vector<std::string> rows;
+  for (const auto& [name, value] : parameters_) rows.push_back(skin::Cells({skin::Escape(name), skin::Escape(value)}));
+  parameter_list_.SetItems(rows);
   for (CTSRadio* radio : {&show_players_, &show_parameters_}) radio->SetVisible(!parameters_.empty());
 }
 
