@@ -1,6 +1,7 @@
 #include "store/addresses/address_csv.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "core/base/text.h"
@@ -57,6 +58,20 @@ bool SkipByteOrderMark(CsvFile& file) {
   return true;
 }
 
+// An export that was added to an older one has the same persons again, as they were later. The first row of an address
+// counts.
+void PutOutdatedLast(std::vector<Row>& rows) {
+  std::vector<Row> newest, outdated;
+  std::set<std::string> seen;
+  for (Row& row : rows | std::views::reverse) {
+    const std::string address = row.size() > kAddresses ? FoldCase(SplitAddresses(row[kAddresses]).front()) : "";
+    (address.empty() || seen.insert(address).second ? newest : outdated).push_back(std::move(row));
+  }
+  std::ranges::reverse(newest);
+  rows = std::move(newest);
+  std::ranges::move(outdated, std::back_inserter(rows));
+}
+
 std::optional<std::vector<Row>> ReadRows(const std::string& path) {
   CsvFile file;
   if (!file.Open(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING) || !SkipByteOrderMark(file)) return std::nullopt;
@@ -68,7 +83,9 @@ std::optional<std::vector<Row>> ReadRows(const std::string& path) {
     for (std::string& field : row) field = ScreenText(field);
     rows.push_back(row);
   }
-  return file.Close() && result == XFile::LineResult::kEnd ? std::optional(std::move(rows)) : std::nullopt;
+  if (!file.Close() || result != XFile::LineResult::kEnd) return std::nullopt;
+  PutOutdatedLast(rows);
+  return rows;
 }
 
 // Who was in the book before the file came.

@@ -211,6 +211,17 @@ TEST_F(AddressBookTest, ABeginningMeansTheSameAfterExportAndImport) {
   EXPECT_EQ(AddressMeantBy("cleo"), "cleo@example.org");
 }
 
+TEST_F(AddressBookTest, OfAFileThatWasAddedToTheLaterRowCounts) {
+  const std::string path = folder.Path("book.csv");
+  std::ofstream(path)
+      << "Dora,eve@example.net,\nDora Finch,dora@example.org,Old notes\n"
+         "Dora Finch,\"dora@example.org, finch@example.org\",New notes\nDora,eve@example.net,,automatic\n";
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.added = 2, .known = 2}));
+  EXPECT_THAT(Persons(),
+              ElementsAre("Dora|eve@example.net", "Dora Finch|dora@example.org|finch@example.org#New notes"));
+  EXPECT_EQ(AddressMeantBy("dora"), "dora@example.org");
+}
+
 TEST_F(AddressBookTest, ImportsWhatASpreadsheetWrites) {
   const std::string path = folder.Path("book.csv");
   std::ofstream(path) << "\xEF\xBB\xBF\"Smith, Ann\",ann@example.org\n\"Jones, Bob\",bob@example.org\n";
