@@ -1,11 +1,25 @@
 // What a locker room reads from the service, and what it does about the service's events.
 #include <algorithm>
+#include <ranges>
+#include <span>
 
 #include "games/client/objects/game_objects.h"
 #include "games/lobby/locker/locker_room_dlg.h"
 #include "outside/languages/english/lobby.h"
 
 namespace games {
+namespace {
+
+// Whether the list, which has the newest one first, ends with these lines, or these with the list.
+bool AreNewest(const std::vector<CTSChatMsg>& listed, std::span<const CTSChatMsg> lines) {
+  const auto is_same = [](const CTSChatMsg& one, const CTSChatMsg& other) {
+    return one.nickname == other.nickname && one.text == other.text;
+  };
+  const auto differing = std::ranges::mismatch(lines | std::views::reverse, listed, is_same);
+  return differing.in1 == lines.rend() || differing.in2 == listed.end();
+}
+
+}  // namespace
 
 void CLockerRoomDlg::Refresh() {
   RefreshChat();
@@ -13,16 +27,21 @@ void CLockerRoomDlg::Refresh() {
   RefreshParameters();
 }
 
-// The service lists the newest line first, and also those whose events still wait after a game. Of these there may be
-// more than it lists.
+// The service lists the newest line first. What was said during a game, or while the list was read, comes as an event,
+// too; of a game's lines there may be more than it lists.
 void CLockerRoomDlg::RefreshChat() {
-  std::vector<CTSChatMsg> waiting = TakeWaitingLines();
   const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
-  std::vector<CTSChatMsg> lines;
-  Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { lines.push_back(line); });
-  std::ranges::reverse(lines);
+  std::vector<CTSChatMsg> listed;
+  Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { listed.push_back(line); });
+  const std::vector<CTSChatMsg> waiting = TakeWaitingLines();
+  std::size_t known = waiting.size();
+  while (!AreNewest(listed, std::span(waiting).first(known))) --known;
   chat_.Clear();
-  for (const CTSChatMsg& line : waiting.size() > lines.size() ? waiting : lines) AddChatLine(line);
+  if (known < listed.size())
+    for (const CTSChatMsg& line : listed | std::views::reverse) AddChatLine(line);
+  else
+    known = 0;
+  for (const CTSChatMsg& line : std::span(waiting).subspan(known)) AddChatLine(line);
 }
 
 std::vector<CTSChatMsg> CLockerRoomDlg::TakeWaitingLines() {
