@@ -1,25 +1,11 @@
 // What a locker room reads from the service, and what it does about the service's events.
 #include <algorithm>
-#include <ranges>
-#include <span>
 
 #include "games/client/objects/game_objects.h"
 #include "games/lobby/locker/locker_room_dlg.h"
 #include "outside/languages/english/lobby.h"
 
 namespace games {
-namespace {
-
-// Whether the list, which has the newest one first, ends with these lines, or these with the list.
-bool AreNewest(const std::vector<CTSChatMsg>& listed, std::span<const CTSChatMsg> lines) {
-  const auto is_same = [](const CTSChatMsg& one, const CTSChatMsg& other) {
-    return one.nickname == other.nickname && one.text == other.text;
-  };
-  const auto differing = std::ranges::mismatch(lines | std::views::reverse, listed, is_same);
-  return differing.in1 == lines.rend() || differing.in2 == listed.end();
-}
-
-}  // namespace
 
 void CLockerRoomDlg::Refresh() {
   RefreshChat();
@@ -27,21 +13,24 @@ void CLockerRoomDlg::Refresh() {
   RefreshParameters();
 }
 
-// The service lists the newest line first. What was said during a game, or while the list was read, comes as an event,
-// too; of a game's lines there may be more than it lists.
+// The service lists the newest line first. What was said before that, such as during a game, may still come as an
+// event, too, and of a game's lines there may be more than it lists. It can't be told whether a line that comes while
+// the list is read stands in it, so the list is read again.
 void CLockerRoomDlg::RefreshChat() {
+  constexpr int kMostReadings = 3;
   const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
-  std::vector<CTSChatMsg> listed;
-  Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { listed.push_back(line); });
-  const std::vector<CTSChatMsg> waiting = TakeWaitingLines();
-  std::size_t known = waiting.size();
-  while (!AreNewest(listed, std::span(waiting).first(known))) --known;
+  std::vector<CTSChatMsg> earlier, listed, meanwhile = TakeWaitingLines();
+  int readings = 0;
+  do {
+    std::ranges::move(meanwhile, std::back_inserter(earlier));
+    listed.clear();
+    Browse<CTSChatMsg>(browser::kChat, "", key() + count, [&](const CTSChatMsg& line) { listed.push_back(line); });
+    meanwhile = TakeWaitingLines();
+  } while (!meanwhile.empty() && ++readings < kMostReadings);
+  std::ranges::reverse(listed);
   chat_.Clear();
-  if (known < listed.size())
-    for (const CTSChatMsg& line : listed | std::views::reverse) AddChatLine(line);
-  else
-    known = 0;
-  for (const CTSChatMsg& line : std::span(waiting).subspan(known)) AddChatLine(line);
+  for (const auto& lines : {earlier.size() > listed.size() ? earlier : listed, meanwhile})
+    for (const CTSChatMsg& line : lines) AddChatLine(line);
 }
 
 std::vector<CTSChatMsg> CLockerRoomDlg::TakeWaitingLines() {
