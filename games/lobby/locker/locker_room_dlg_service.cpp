@@ -17,7 +17,7 @@ void CLockerRoomDlg::Refresh() {
 // event, too, and of a game's lines there may be more than it lists. It can't be told whether a line that comes while
 // the list is read stands in it, so the list is read again.
 void CLockerRoomDlg::RefreshChat() {
-  constexpr int kMostReadings = 3;
+  constexpr int kMostReadings = 2;
   const char* const count = settings().HasOption(kOptionLongLockerChat) ? ",25" : ",11";
   std::vector<CTSChatMsg> earlier, listed, meanwhile = TakeWaitingLines();
   int readings = 0;
