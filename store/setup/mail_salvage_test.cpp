@@ -91,6 +91,12 @@ class MailSalvage : public testing::Test {
             .boxes = std::move(boxes)};
   }
   static std::uint32_t BoxOf(MailBase& mail, std::uint16_t user) { return mail.GetSeatBoxes(user)->front().id; }
+  // In the file.
+  static std::uint32_t PlaceOf(MailBase& mail, std::uint32_t message, std::uint16_t copy) {
+    StoredRecord item;
+    EXPECT_EQ(mail.FindItem(message, copy, item), Found::kFound);
+    return item.number;
+  }
   void Open(UserFiles& files) {
     ASSERT_EQ(files.SignOn(paths, "ann", ""), UserFiles::SignedOn::kDone);
     ASSERT_TRUE(files.Open());
@@ -347,11 +353,7 @@ TEST_F(MailSalvage, EachUserHasASharedLetterWhicheverCopyIsDamaged) {
           ASSERT_GT(mail.SplitItem(message, 1, user, BoxOf(mail, user)).value_or(0), 1);
         for (const std::uint16_t user : letters[i].deleted_by)
           ASSERT_TRUE(mail.RemoveUserCopy({message, 2, BoxOf(mail, user)}, user));
-        for (const std::uint16_t copy : letters[i].damaged) {
-          StoredRecord item;
-          ASSERT_EQ(mail.FindItem(message, copy, item), Found::kFound);
-          damaged.push_back(item.number);
-        }
+        for (const std::uint16_t copy : letters[i].damaged) damaged.push_back(PlaceOf(mail, message, copy));
       }
     }
     for (const std::uint32_t place : damaged) Overwrite(paths.MailBase(), place, 1);
@@ -420,9 +422,7 @@ TEST_F(MailSalvage, ASharedLetterIsKeptAlsoIfAllItsCopiesAreDamagedAndItsBoxesGo
       ASSERT_EQ(mail.MoveItem(letter, copy, {ItemState::kInTray, ItemState::kFiled, user, box}),
                 MailBase::MoveResult::kMoved);
       ASSERT_TRUE(mail.DeleteBox(box));
-      StoredRecord item;
-      ASSERT_EQ(mail.FindItem(letter, copy, item), Found::kFound);
-      damaged.push_back(item.number);
+      damaged.push_back(PlaceOf(mail, letter, copy));
     }
   }
   for (const std::uint32_t place : damaged) Overwrite(paths.MailBase(), place, 1);
