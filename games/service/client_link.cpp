@@ -19,7 +19,7 @@ constexpr auto kClientIsDeaf = 2500ms;
 constexpr auto kEndPatience = 30s;
 
 // A client that leaves this much unread is given up.
-constexpr std::size_t kMostMessages = 50'000, kMostOutput = 8 << 20;
+constexpr std::size_t kMostUnread = 4 << 20;
 
 }  // namespace
 
@@ -60,7 +60,6 @@ void ClientLink::ReadRecords() {
 void ClientLink::OnHandshake(Handshake handshake, Time now) {
   if (handshake == Handshake::kStartPlay && (stage_ == Stage::kAnnounced || stage_ == Stage::kPlaying)) {
     stage_ = Stage::kPlaying;
-    early_frames_.clear();
     Write(HandshakePacket(Handshake::kStartAgreed));
   } else if (handshake == Handshake::kEndPlay && IsInPlay()) {
     Write(HandshakePacket(Handshake::kEndAgreed));
@@ -96,7 +95,6 @@ void ClientLink::LeaveGame(Stage next, Time due) {
   const bool was_in_game = stage_ == Stage::kAnnounced || stage_ == Stage::kPlaying;
   stage_ = next;
   due_ = due;
-  early_frames_.clear();
   if (was_in_game) listener_.OnGameLeft();
 }
 
@@ -116,8 +114,7 @@ void ClientLink::Work(Time now) {
   WorkEndOfPlay(now);
   if (!RunsMultiplexer()) return;
   failed_ |= !mux_.CheckTimeOuts(now);
-  for (; !waiting_.empty() && mux_.HasCredit(); waiting_.pop_front()) mux_.Send(framer_.Frame(waiting_.front()));
-  for (; !early_frames_.empty() && mux_.HasCredit(); early_frames_.pop_front()) mux_.Send(early_frames_.front());
+  while (!waiting_.empty() && mux_.HasCredit()) mux_.Send(waiting_.Pop());
   mux_.Transmit(now, [this](std::string_view packet) {
     Write(packet);
     return true;
@@ -130,7 +127,7 @@ std::optional<ClientLink::Time> ClientLink::NextDue() const {
 }
 
 void ClientLink::Send(const EngineMessage& message) {
-  if (!hanging_up_) (IsInPlay() ? held_ : waiting_).push_back(message);
+  if (!hanging_up_) (IsInPlay() ? held_ : waiting_).Push(framer_.Frame(message));
 }
 
 void ClientLink::BeginPlay(int seat) {
@@ -140,16 +137,16 @@ void ClientLink::BeginPlay(int seat) {
 }
 
 void ClientLink::SendGameFrame(const GameFrame& frame) {
-  std::string bytes = frame.Encode();
+  const std::string bytes = frame.Encode();
   if (stage_ == Stage::kPlaying)
     Write(bytes);
   else if (stage_ == Stage::kAnnounced && bytes.size() <= Multiplexer::kMostPayload)
-    early_frames_.push_back(std::move(bytes));
+    waiting_.Push(bytes);
 }
 
 bool ClientLink::IsOver() const {
-  return failed_ || framer_.damaged() || waiting_.size() + held_.size() + early_frames_.size() > kMostMessages ||
-         output_.size() > kMostOutput || (hanging_up_ && (IsInPlay() || (waiting_.empty() && mux_.IsDrained())));
+  return failed_ || framer_.damaged() || waiting_.bytes() + held_.bytes() + output_.size() > kMostUnread ||
+         (hanging_up_ && (IsInPlay() || (waiting_.empty() && mux_.IsDrained())));
 }
 
 }  // namespace games::service

@@ -55,6 +55,26 @@ class ClientLink {
  private:
   enum class Stage { kMessages, kAnnounced, kPlaying, kEnding, kQuiet };
 
+  // Records that wait to be sent, and the memory that they take.
+  class Unsent {
+   public:
+    bool empty() const { return records_.empty(); }
+    std::size_t bytes() const { return bytes_; }
+    void Push(std::string_view record) { bytes_ += SizeOf(records_.emplace_back(record)); }
+    std::string Pop() {
+      std::string record = std::move(records_.front());
+      records_.pop_front();
+      bytes_ -= SizeOf(record);
+      return record;
+    }
+
+   private:
+    static std::size_t SizeOf(const std::string& record) { return sizeof record + record.size(); }
+
+    std::deque<std::string> records_;
+    std::size_t bytes_ = 0;
+  };
+
   bool RunsMultiplexer() const { return stage_ == Stage::kMessages || stage_ == Stage::kAnnounced; }
   void ReadRecords();
   void OnHandshake(Handshake handshake, Time now);
@@ -69,8 +89,7 @@ class ClientLink {
   outside::Deframer deframer_;
   Multiplexer mux_;
   LinkFramer framer_;
-  std::deque<EngineMessage> waiting_, held_;
-  std::deque<std::string> early_frames_;  // while play is announced
+  Unsent waiting_, held_;
   std::string output_;
 
   Stage stage_ = Stage::kMessages;
