@@ -10,6 +10,7 @@
 #include "games/client/texts.h"
 #include "outside/languages/english/client.h"
 #include "platform/frame/win_app.h"
+#include "platform/window/system_commands.h"
 
 namespace games {
 namespace {
@@ -61,6 +62,15 @@ bool MayGoOn(const MSG& message) {
 bool ReportsBrokenLink(const tsEvent& event) {
   const int code = event.kind == mtype::kError ? event.error : ts_error::kOk;
   return code == ts_error::kLinkLost || code == ts_error::kAborted || code == ts_error::kServiceFailed;
+}
+
+// Whether the player has closed the main window. It would hear of that only after the request, which a silent service
+// can hold up for long.
+bool TakeClosing() {
+  const CWnd* main = AfxGetMainWnd();
+  MSG message;
+  return main && PeekMessage(&message, *main, WM_SYSCOMMAND, WM_SYSCOMMAND, PM_REMOVE) &&
+         SystemCommandOf(message.wParam) == SC_CLOSE;
 }
 
 void SendToMainWindow(UINT message, WPARAM wparam, LPARAM lparam) {
@@ -152,7 +162,13 @@ CTSClientApi::Outcome CTSClientApi::Await(const EventStore::Wanted& wanted, std:
     const Clock::duration waited = Clock::now() - start;
     if (waited > limit) return Outcome::kTimedOut;
     if (fresh) continue;
-    if (waited > kPaintAfter) player_waits_ ? ServePainting() : ServePlayer();
+    if (waited > kPaintAfter) {
+      player_waits_ ? ServePainting() : ServePlayer();
+      if (TakeClosing()) {
+        tsAbort();
+        link_error_shown_ = true;  // The player has ended the connection himself.
+      }
+    }
     std::this_thread::sleep_for(std::clamp(waited / 4, kShortestPause, kLongestPause));
   }
   LogMessage(event().kind);

@@ -1,8 +1,9 @@
 // The communications API as blocking calls for the windows' thread.
 //
 // An operation makes its request and waits for the answer, which is then the current event. Meanwhile windows are
-// painted, but get no other message. Events of other kinds are stored until somebody asks for them. A failure is shown
-// to the user and then thrown as a CTSException. A window holds a CTSApiLock around its calls.
+// painted, but get no other message; closing the main window gives up the connection. Events of other kinds are stored
+// until somebody asks for them. A failure is shown to the user and then thrown as a CTSException. A window holds a
+// CTSApiLock around its calls.
 //
 // A polling window takes all events at each tick, under the lock:
 //
