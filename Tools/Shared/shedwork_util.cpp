@@ -19,7 +19,7 @@
 namespace {
 
 constexpr std::string_view kCacheKey = "Software\\Corvane Networks PLC\\Tessaril\\Shedwork";
-constexpr std::size_t kReceivedLimit = 4095;
+constexpr std::size_t kReceivedLimit = 4095, kMostResponse = 4 << 20;
 
 std::string JoinPath(std::string folder, std::string_view name) {
   if (!folder.ends_with('/')) folder += '/';
@@ -166,8 +166,10 @@ bool CShedworkUtil::GetHTTP(std::string_view host, int port, std::string_view pa
     file = created;
   }
   char piece[4096];
+  std::size_t total = 0;
   for (int size; (size = recv(socket, piece, sizeof piece)) != 0;) {
     if (size < 0) return end("recv failed");
+    if ((total += std::size_t(size)) > kMostResponse) return end("Too long");
     DWORD done = 0;
     if (file && !WriteFile(file, piece, DWORD(size), &done)) return end("WriteFile failed", target_file);
     received_.append(piece, std::min(std::size_t(size), kReceivedLimit - received_.size()));

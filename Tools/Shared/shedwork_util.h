@@ -42,7 +42,8 @@ class CShedworkUtil {
   HANDLE RunGame(std::string_view game, std::span<const std::string> arguments);
 
   // Sends a request that consists of its first line only, and writes the whole response to `target_file` if one is
-  // named. A truncated response counts as a failure. The start of the response stays in received().
+  // named. A response that is truncated, or longer than some megabytes, counts as a failure. Its start stays in
+  // received().
   bool GetHTTP(std::string_view host, int port, std::string_view path, std::string_view target_file = {});
   std::chrono::milliseconds http_time_limit = std::chrono::seconds(30);  // GetHTTP gives up after this.
   const std::string& received() const { return received_; }

@@ -79,6 +79,8 @@ TEST(ShedworkUtil, DownloadsFromAWebServer) {
   EXPECT_EQ(server.folder.Read("copy"), list);
   EXPECT_EQ(util.received(), list.substr(0, 4095));
   EXPECT_FALSE(util.GetHTTP("127.0.0.1", server.port, "/servers.txt", server.folder.Path("no/folder")));
+  server.folder.Write("endless.txt", std::string(5 << 20, '/'));
+  EXPECT_FALSE(util.GetHTTP("127.0.0.1", server.port, "/endless.txt"));
 }
 
 TEST(ShedworkUtil, TellsThatADownloadBrokeOff) {
