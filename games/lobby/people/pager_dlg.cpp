@@ -204,6 +204,12 @@ void cPagerDlg::OnClickRecipientKind() {
   (to_club_.GetValue() ? recipient_ : message_).SetFocus();
 }
 
+void cPagerDlg::OnBoxChanged() {
+  const bool has_name = !recipient_.GetText().empty();
+  send_.SetEnabled(has_name && !message_.GetText().empty());
+  SetDefaultButton(has_name ? unsigned{kSend} : 0);
+}
+
 void cPagerDlg::OnSelectionChanged() {
   const int row = conversation_.GetListIndex();
   if (row == CTSListBox::kNone || conversation_.SpeakerAt(row).starts_with('[')) return;

@@ -42,6 +42,7 @@ class cPagerDlg : public LobbyDialog {
   skin::Form Layout() override;
   void Open(std::string_view name, bool to_player, OpenedBy opened_by);
   void OnCancel() override { SendQuit(0); }
+  void OnOK() override { recipient_.SetFocus(); }  // Enter, while no name is given
   void Address(std::string_view name, bool to_player);
   bool DoSquelch(const CTSPagerMsg& page);
   void AddPage(std::string_view speaker, std::string_view text);
@@ -53,7 +54,7 @@ class cPagerDlg : public LobbyDialog {
   void OnDontDisturb();
   void OnClickRecipientKind();
   void ShowRecipientKind();
-  void OnBoxChanged() { send_.SetEnabled(!message_.GetText().empty() && !recipient_.GetText().empty()); }
+  void OnBoxChanged();
   void OnSelectionChanged();
   void OnClickPagerlistbox();
   void OnClickPgtsSquelch();

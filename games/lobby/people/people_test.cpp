@@ -288,6 +288,15 @@ TEST_F(People, APageLeavesTheKeyboardToWhoIsTyping) {
   EXPECT_TRUE(IsChild(pager.GetDlgItem(cPagerDlg::kMessageBox), GetFocus())) << "nobody was typing";
 }
 
+TEST_F(People, EnterLeadsToTheNameThatAPageLacks) {
+  cPagerDlg pager(&main_window);
+  pager.Create();
+  pager.PagerMessage({"ZOE", "RED", pager_letter::kNickname, "Hello"});
+  testkit::WaitUntilIdle();
+  inject::TypeText("Hi\nblue\n");
+  EXPECT_TRUE(Shows(pager, cPagerDlg::kConversation, {"ZOE|Hello", "RED|Hi"}));
+}
+
 TEST_F(People, AHalfWrittenPageOutlivesTheConnection) {
   cPagerDlg pager(&main_window);
   pager.Create();
