@@ -346,7 +346,7 @@ void CTSClientApi::StartPlay(int value, bool probe) {
 }
 
 void CTSClientApi::EndPlay(bool handshake) {
-  Run({"EndPlay", text::kEndPlayFailed, {text::kCallEndPlay, mtype::kEndplay}}, [&] { return tsEndplay(handshake); });
+  Run({"EndPlay", text::kApiLinkLost, {text::kCallEndPlay, mtype::kEndplay}}, [&] { return tsEndplay(handshake); });
 }
 
 }  // namespace games
