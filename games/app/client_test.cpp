@@ -5,6 +5,7 @@
 #include "platform/base/sync.h"
 #include "platform/lines/ras.h"
 #include "platform/lines/testing/test_modem.h"
+#include "platform/window/display_driver.h"
 #include "testkit/time_zone.h"
 
 namespace games::testing_support {
@@ -115,6 +116,16 @@ TEST_F(Client, APasswordIsRememberedOnRequestAndRefusingTheTermsDisconnects) {
   Await(kIdNoticeBoard);
   EXPECT_TRUE(app.state.user_forums);
   EXPECT_TRUE(app.settings.games.GetGame("SAMPLE")->supported);
+  EXPECT_THAT(boxes.Take(), IsEmpty());
+}
+
+TEST_F(Client, ClosingTheWindowEndsTheWaitForASilentService) {
+  StartInLobby("RED");
+  Find<skin::Control>(kIdNoticeBoard, CNoticeBoardDlg::kRefresh);
+  service.Silence();
+  Press(kIdNoticeBoard, CNoticeBoardDlg::kRefresh);
+  input::CloseAsked(main_window());
+  Await(kIdChannelSetup);
   EXPECT_THAT(boxes.Take(), IsEmpty());
 }
 

@@ -8,7 +8,6 @@
 #include "games/client/objects/proposal.h"
 #include "games/client/testing/client_test.h"
 #include "games/service/testing/test_player.h"
-#include "platform/window/display_driver.h"
 
 namespace games::testing_support {
 namespace {
@@ -166,15 +165,6 @@ TEST_F(ClientApi, ALostLinkIsShownOncePerConnection) {
     service->Restart();
     Connect();
   }
-}
-
-TEST_F(ClientApi, ClosingTheMainWindowEndsTheWaitForASilentService) {
-  LogIn("RED");
-  service->Silence();
-  input::CloseAsked(main_window);
-  EXPECT_THROW((void)api().FindPlayer("RED", 0), CTSFailException);
-  EXPECT_EQ(api().CheckConnection(), ts_error::kAborted);
-  EXPECT_THAT(boxes.Take(), IsEmpty());
 }
 
 TEST_F(ClientApi, AfterAFailedConnectTheNextOneWorks) {
