@@ -130,7 +130,8 @@ bool NetServices::CollectMail(const MailboxAccount& account) {
   parts_->collections.Connect(
       {"[POPCLNT]", LoadString(text::kPopClient), account.host, parts_->Trace("POP3[C"), mailbox},
       SocketTarget::Parse(account.host, account.service, kPop3Port),
-      std::make_shared<POPClient>(parts_->home, parts_->reporter, parts_->mail_memory, account));
+      std::make_shared<POPClient>(parts_->home, parts_->reporter, parts_->mail_memory, account,
+                                  [this] { parts_->posted_mail.TryAgain(); }));
   return true;
 }
 

@@ -32,7 +32,7 @@ enum class SendOutcome {
 
 // A gateway that fails is tried again after a few seconds, a few times, and then left alone for the pass interval. One
 // that has kept a message without an answer is left alone at once: each try takes many minutes of a call, and may send
-// the message once more.
+// the message once more. A new letter, or a collection that works, ends the pause.
 class GatewayPacing {
  public:
   void NoteFailure(const SendSettings& settings, core::TimeValue now);
@@ -52,7 +52,7 @@ class OutRecipient {
   OutRecipient(std::size_t index, std::string address, const store::Envelope::Recipient& stored);
 
   void PlanHosts(const SendSettings& settings, core::TimeValue now);
-  void Wake() { is_resting_ = false; }  // for a user who wants it sent now
+  void Wake() { is_resting_ = false; }
 
   const DeliveryHost* host() const { return current_ < hosts_.size() ? &hosts_[current_].host : nullptr; }
   bool IsFinished() const { return status_ & (store::Envelope::kDone | store::Envelope::kFailed); }

@@ -83,26 +83,44 @@ std::optional<OutgoingQueue::OutgoingMessage> OutgoingQueue::ReadMessage(const I
     if (!home_.mail->ReadNamePair(stored.address, name_and_address)) return std::nullopt;
     OutRecipient& recipient = message.recipients.emplace_back(i, "<" + name_and_address.second + ">", stored);
     recipient.PlanHosts(settings_, CurrentTime());
-    if (scan == Scan::kAtOnce) recipient.Wake();
+    if (EndsRest(scan, item.message())) recipient.Wake();
     if (stored.IsUnsent() && recipient.address().find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
       recipient.Fail(LoadString(text::kBadRecipient));
   }
   return message;
 }
 
+// Whether one has waited long enough since the last scan. Its writer expects it to leave now.
+bool OutgoingQueue::HasNewLetter(std::vector<StoredRecord>& records) {
+  std::set<std::uint32_t> due;
+  for (StoredRecord& record : records) {
+    const ItemRecord item(record.bytes);
+    if (!item.Is(ItemRecord::kSendLater) && HasWaited(item, settings_.post_delay)) due.insert(item.message());
+  }
+  std::swap(due, due_);
+  return !std::ranges::includes(due, due_);
+}
+
+// A letter at which the server was lost may be the cause of that, or have arrived. Only the user sends it again at once.
+bool OutgoingQueue::EndsRest(Scan scan, std::uint32_t message) const {
+  return scan == Scan::kAtOnce || (scan == Scan::kAgain && !hang_ups_.contains(message));
+}
+
 bool OutgoingQueue::ScanOutTray(const SendSettings& settings, Scan scan) {
   std::lock_guard guard(mutex_);
-  if (settings.gateway != settings_.gateway || scan == Scan::kAtOnce) gateway_.Reset();
+  std::optional<std::vector<StoredRecord>> records = home_.mail->ReadOutTray();
+  if (!records) return false;
+  const bool has_other_gateway = settings.gateway != settings_.gateway;
   settings_ = settings;
+  if (HasNewLetter(*records) && scan == Scan::kDue) scan = Scan::kAgain;
+  if (has_other_gateway || scan == Scan::kAgain || scan == Scan::kAtOnce) gateway_.Reset();
   stopped_hosts_.clear();
   std::set<std::uint32_t> queued;
   for (OutgoingMessage& message : messages_) {
     queued.insert(message.item.message);
-    if (scan == Scan::kAtOnce) std::ranges::for_each(message.recipients, &OutRecipient::Wake);
+    if (EndsRest(scan, message.item.message)) std::ranges::for_each(message.recipients, &OutRecipient::Wake);
   }
 
-  std::optional<std::vector<StoredRecord>> records = home_.mail->ReadOutTray();
-  if (!records) return false;
   std::list<OutgoingMessage> due;
   std::size_t articles = 0;
   std::string idle_server;

@@ -43,6 +43,7 @@ class OutgoingQueue {
   enum class Scan {
     kCount,   // only for the status
     kDue,     // queues what has waited long enough
+    kAgain,   // queues also what rests after a failure, since the servers can be reached
     kAtOnce,  // queues all, whatever has failed before
   };
   [[nodiscard]] bool ScanOutTray(const SendSettings& settings, Scan scan);
@@ -70,6 +71,8 @@ class OutgoingQueue {
   };
   using Place = std::list<OutgoingMessage>::iterator;
 
+  bool HasNewLetter(std::vector<store::StoredRecord>& records);
+  bool EndsRest(Scan scan, std::uint32_t message) const;
   std::optional<OutgoingMessage> ReadMessage(const store::ItemRecord& item, Scan scan);
   bool Hold(std::list<OutgoingMessage> messages);
   bool IsDue(const OutRecipient& recipient) const;
@@ -91,6 +94,7 @@ class OutgoingQueue {
   std::list<OutgoingMessage> messages_;
   std::vector<DeliveryHost> taken_hosts_, stopped_hosts_;
   std::map<std::uint32_t, unsigned> hang_ups_;  // how often a server was lost in the midst of a message
+  std::set<std::uint32_t> due_;                 // what had waited long enough at the last scan
   std::size_t waiting_ = 0;                     // in the out tray, queued or not
   bool lacked_host_ = false;
 };

@@ -49,11 +49,13 @@ std::string FromLine(const std::vector<std::string>& lines) {
 
 }  // namespace
 
-POPClient::POPClient(const Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account)
+POPClient::POPClient(const Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account,
+                     std::function<void()> signed_on)
     : home_(home),
       reporter_(reporter),
       memory_(memory),
       account_(std::move(account)),
+      signed_on_(std::move(signed_on)),
       names_(account_.known_user.empty() ? account_.user : account_.known_user,
              account_.known_host.empty() ? account_.host : account_.known_host),
       status_(reporter, Service::kMailIn, account_.user + " at " + account_.host),
@@ -169,7 +171,9 @@ bool POPClient::SignOn() {
     if (!Expect(Ask("USER " + user))) return false;
     dialogue_->SendSecret("PASS", password);
   }
-  return Expect(ReadReply());
+  if (!Expect(ReadReply())) return false;
+  signed_on_();
+  return true;
 }
 
 bool POPClient::Quit() {

@@ -4,6 +4,7 @@
 // dropped line or a crash it is neither fetched nor filed a second time.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -20,7 +21,9 @@ namespace duvariv {
 
 class POPClient : public Conversation {
  public:
-  POPClient(const store::Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account);
+  // `signed_on` is called on the conversation's thread once the server has accepted the login.
+  POPClient(const store::Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account,
+            std::function<void()> signed_on = [] {});
 
   void Talk(Channel& channel) override;
 
@@ -101,6 +104,7 @@ class POPClient : public Conversation {
   Reporter& reporter_;
   BreakMemory& memory_;
   const MailboxAccount account_;
+  const std::function<void()> signed_on_;
   const MailboxNames names_;
   StatusLine status_;
   std::optional<Dialogue> dialogue_;

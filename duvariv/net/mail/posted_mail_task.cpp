@@ -72,6 +72,12 @@ void PostedMailTask::RequestScan(bool at_once) {
   Wake();
 }
 
+void PostedMailTask::TryAgain() {
+  std::lock_guard guard(lock());
+  orders_.again = true;
+  RequestScan(false);
+}
+
 void PostedMailTask::StopSending() {
   {
     std::lock_guard guard(lock());
@@ -106,7 +112,7 @@ PostedMailTask::Orders PostedMailTask::TakeOrders() {
   if (!orders_.is_configured) return {};
   orders_.scan = orders_.scan || Clock::now() >= next_scan_;
   Orders orders = orders_;
-  orders_.scan = orders_.at_once = false;
+  orders_.scan = orders_.at_once = orders_.again = false;
   orders_.ended_hosts.clear();
   return orders;
 }
@@ -142,7 +148,10 @@ void PostedMailTask::Scan(const Orders& orders) {
   const std::uint32_t next_local = DeliverLocalMail(orders);
   using enum OutgoingQueue::Scan;
   const bool sends = orders.is_online && !orders.is_stopped && orders.settings.is_enabled;
-  if (!queue_.ScanOutTray(orders.settings, !sends ? kCount : orders.at_once ? kAtOnce : kDue))
+  if (!queue_.ScanOutTray(orders.settings, !sends           ? kCount
+                                           : orders.at_once ? kAtOnce
+                                           : orders.again   ? kAgain
+                                                            : kDue))
     StatusLine(reporter_, Service::kMailOut, "").Fail(LoadString(text::kOutTrayFailure));
 
   const std::uint32_t interval = std::clamp(orders.settings.send_check_seconds, 1u, kLongestWait);

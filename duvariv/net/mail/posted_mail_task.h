@@ -11,7 +11,7 @@
 
 namespace duvariv {
 
-// All calls are for the windows' thread.
+// All calls but TryAgain are for the windows' thread.
 class PostedMailTask : public core::WorkerThread {
  public:
   PostedMailTask(const store::Installation& home, Reporter& reporter);
@@ -20,6 +20,7 @@ class PostedMailTask : public core::WorkerThread {
   void Configure(const SendSettings& settings, bool trace);
   void SetOnline(bool online);
   void RequestScan(bool at_once);
+  void TryAgain();     // A server was reached, so mail needn't rest any longer after a failure.
   void StopSending();  // Sends nothing until RequestScan(true).
   bool IsBusy() const { return clients_.size() > 0 || is_working_; }
 
@@ -27,7 +28,7 @@ class PostedMailTask : public core::WorkerThread {
   struct Orders {
     SendSettings settings;
     bool is_configured = false, is_online = false, is_stopped = false;
-    bool scan = false, at_once = false;
+    bool scan = false, at_once = false, again = false;
     std::vector<std::pair<DeliveryHost, bool>> ended_hosts;  // Each with whether it was stopped.
   };
   class Client;
