@@ -99,6 +99,23 @@ TEST_F(HostileReplies, ListsWithoutAnEndAreAbandoned) {
   EXPECT_GT(news.left, 0u);
 }
 
+TEST_F(HostileReplies, AHeaderWithoutAnEndTakesLittleMemory) {
+  constexpr std::size_t kMost = 150 << 20;
+  for (const std::string& line : {std::string("x\r\n"), std::string(60'000, 'x')}) {
+    const auto peer = [](const std::string& command) {
+      return command == "STAT" ? "+OK 1 1\r\n" : command == "UIDL" ? "+OK\r\n1 a\r\n.\r\n" : "+OK\r\n";
+    };
+    EndlessChannel mailbox("+OK\r\n", peer, line, 600'000'000 / line.size());
+    BreakMemory memory;
+    EXPECT_LT(testkit::MemoryFor([&] {
+                POPClient(home(), reporter, memory, {.host = "pop.example.com", .user = "ann"}).Talk(mailbox);
+              }),
+              kMost);
+    EXPECT_GT(mailbox.left, 0u);
+    EXPECT_THAT(Log(), HasSubstr("A message in mailbox ann is too long"));
+  }
+}
+
 TEST_F(HostileReplies, RepliesWithoutAnEndAreAbandoned) {
   BreakMemory memory;
   for (const char* greeting : {"", "+OK\r\n"}) {

@@ -228,6 +228,7 @@ TEST_F(RealPeers, ServesOtherMailPrograms) {
   Finish();
   EXPECT_THAT(folder.Read("got"), HasSubstr("\n.dotted\n"));
   EXPECT_THAT(InTray(), IsEmpty());
+  EXPECT_THAT(host.log, HasSubstr("1 messages of ann were deleted here"));
 
   services->GoOffline();
   EXPECT_FALSE(IsListening(settings.servers.smtp_port));

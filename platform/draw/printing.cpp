@@ -33,8 +33,9 @@ PageMetrics MetricsOf(const PrinterSettings& settings) {
   return {{dots.width(), dots.height()}, kDotsPerInch};
 }
 
-// What a command prints; nothing when it fails or takes too long.
+// What a command prints; nothing when it fails or takes too long. QProcess leaves a file open for a missing program.
 std::optional<std::string> Run(const QString& program, const QStringList& arguments, int seconds) {
+  if (QStandardPaths::findExecutable(program).isEmpty()) return std::nullopt;
   QProcess process;
   QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
   environment.insert("LC_ALL", "C");

@@ -41,7 +41,11 @@ TEST_F(DiallingTest, ADroppedLineIsRedialledIfTheUserWishes) {
   EXPECT_TRUE(GetOnlineState().OnConnectRequest("Modem"));
   ASSERT_TRUE(GetOnlineState().IsOnline() && line.is_up);
 
-  answers = {IDYES, IDNO};
+  SetAlertAnswerer([&](const AlertRequest& request, const AlertBoxSettings&) {
+    alerts += request.PlainText();
+    EXPECT_TRUE(DashboardShows("Connection", "Offline"));
+    return line.calls == 1 ? IDYES : IDNO;
+  });
   line.is_up = false;
   ASSERT_TRUE(Eventually([&] { return line.calls == 2 && !GetOnlineState().IsInTransition(); }));
   EXPECT_TRUE(GetOnlineState().IsOnline());

@@ -32,6 +32,8 @@ class OnlineState {
   ~OnlineState();
 
   bool IsOnline() const { return is_online_; }
+  // False while a dropped line waits to be redialled.
+  bool HasLine() const { return is_online_ && (watch_ || !session_.controller()); }
   bool IsDialling() const { return session_.IsBusy() && !IsHangingUp(); }
   bool IsHangingUp() const { return session_.state() == DialSession::State::kHangingUp; }
   bool IsInTransition() const { return transition_guard_.IsSet(); }

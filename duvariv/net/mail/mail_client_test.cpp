@@ -225,6 +225,23 @@ TEST_F(MailClientTest, SendsAgainForThoseWhoWereTooManyAtATime) {
   EXPECT_EQ(CountOutTray(), 0u);
 }
 
+// The line was down for a moment.
+TEST_F(MailClientTest, ANewLetterOrAWorkingCollectionEndsThePause) {
+  settings.post_delay = settings.gate_retry_seconds = 0;
+  for (const auto& [command, reply] : {std::pair{"gate", "<drop>"}, {".", "451 later\r\n"}}) {
+    for (const bool has_new_letter : {true, false}) {
+      Write({"To: bob@example.net"});
+      odd_replies = {{command, reply}};
+      Send(Scan::kDue);
+      odd_replies.clear();
+      EXPECT_THAT(Send(Scan::kDue), IsEmpty()) << reply;
+      if (has_new_letter) Write({"To: eve@example.net"});
+      EXPECT_THAT(Send(has_new_letter ? Scan::kDue : Scan::kAgain), Contains("RCPT TO:<bob@example.net>")) << reply;
+      EXPECT_EQ(CountOutTray(), 0u);
+    }
+  }
+}
+
 TEST_F(MailClientTest, GivesUpAfterItsPassesAndSixHoursOfTrying) {
   constexpr std::uint32_t kNoon = 1'000'000'000, kMinute = 60, kDay = 86400;
   auto count_tries = [&](auto time_of_try) {
@@ -267,6 +284,7 @@ TEST_F(MailClientTest, AGatewayThatKeepsAMessageWithoutAnAnswerRests) {
   odd_replies = {{".", ""}};
   EXPECT_THAT(Send(), Contains(".").Times(1));
   EXPECT_GT(queue.SecondsUntilGatewayIsDue(), 0u);
+  EXPECT_THAT(Send(Scan::kAgain), Not(Contains("RCPT TO:<bob@example.net>"))) << "He may have it.";
   odd_replies.clear();
   EXPECT_THAT(Send(), Contains(".").Times(2));
   EXPECT_EQ(CountOutTray(), 0u);

@@ -63,8 +63,11 @@ class MessageTask {
   FilingResult Complete(std::uint32_t message);
 
   std::uint64_t size() const { return size_; }  // as it was sent, without the lines that were put in front
-  // Nobody sends so much by mail. A line of the header takes memory of its own, however short it is.
-  bool IsEndless() const { return size_ + lines_.size() * sizeof(std::string) > kLongest; }
+  // Nobody sends so much by mail. The header takes up to three times its size in memory while it grows, and each of its
+  // lines some more, however short it is.
+  bool IsEndless() const {
+    return size_ + lines_.size() * sizeof(std::string) > (in_body_ ? kLongest : kLongestHeader);
+  }
   const std::vector<std::string>& header_lines() const { return lines_; }
   const message::MessageHeader& header() const { return header_; }  // once it was checked or filed
   message::TextBlocks& body() { return body_; }
@@ -82,7 +85,7 @@ class MessageTask {
   std::vector<std::string> lines_;
   message::TextBlocks body_;
   bool in_body_ = false, goes_on_ = false;
-  static constexpr std::uint64_t kLongest = 512 << 20;
+  static constexpr std::uint64_t kLongest = 512 << 20, kLongestHeader = 32 << 20;
   std::uint64_t size_ = 0;
   message::MessageHeader header_;
 };

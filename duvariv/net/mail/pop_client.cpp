@@ -268,13 +268,14 @@ bool POPClient::ListIds() {
   if (reply == Reply::kNegative) {
     const std::optional<std::map<std::uint32_t, std::string>> copies = home_.mail->FindServerCopies(names_.mailbox());
     if (!copies) return StoreFailed();
-    // If the server has given ids before, it's only busy. Without them, all that is kept there would come again.
+    // If the server has given ids before, it may only be busy.
     const bool has_ids = std::ranges::any_of(*copies, [](const auto& copy) { return !IsKeyOfHeader(copy.second); });
-    if (keeps_mail()) return has_ids ? CommandFailed() : BuildIds();
+    if (has_ids && memory_.CountBreaks(names_.mailbox()) < kMostCollectionsWithoutIds) {
+      memory_.NoteBreak(names_.mailbox());
+      return CommandFailed();
+    }
     // What should have left the server may come again then, so that new mail comes at all.
-    if (!has_ids || memory_.CountBreaks(names_.mailbox()) == kMostCollectionsWithoutIds) return true;
-    memory_.NoteBreak(names_.mailbox());
-    return CommandFailed();
+    return !keeps_mail() || BuildIds(has_ids ? ReadKept(*copies) : KeptLetters());
   }
   bool registered = true;
   std::uint32_t numbers = 0;
@@ -313,16 +314,23 @@ bool POPClient::CheckNumbers() {
   if (copies->empty() && last == 0) return true;
   std::unordered_set<std::string> listed;
   for (const auto& [number, message] : messages_) listed.insert(message.key);
-  KeptLetters kept;
-  for (const auto& [message, key] : *copies) {
-    if (is_in_place && listed.contains(key)) continue;
-    if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
-  }
+  KeptLetters kept = ReadKept(*copies, is_in_place ? listed : std::unordered_set<std::string>());
   // One behind the last known message may have got the number of another that is gone.
   if (is_in_place) return FindKept(std::move(kept));
   for (auto& [number, message] : messages_)
     message = {.disposition = first_disposition_, .announced_size = message.announced_size};
   return keeps_mail() ? BuildIds(std::move(kept)) : FindKept(std::move(kept));
+}
+
+POPClient::KeptLetters POPClient::ReadKept(const std::map<std::uint32_t, std::string>& copies,
+                                           const std::unordered_set<std::string>& but_for) const {
+  const MessageTask task(home_, reporter_);
+  KeptLetters kept;
+  for (const auto& [message, key] : copies) {
+    if (but_for.contains(key)) continue;
+    if (std::optional<std::vector<std::string>> identity = task.IdentityOf(message)) kept.emplace(*identity, key);
+  }
+  return kept;
 }
 
 // Looks for these letters among the messages whose ids are unknown.

@@ -61,6 +61,8 @@ class POPClient : public Conversation {
   bool ListSizes();
   bool ListIds();
   using KeptLetters = std::multimap<std::vector<std::string>, std::string>;  // keys by what tells headers apart
+  KeptLetters ReadKept(const std::map<std::uint32_t, std::string>& copies,
+                       const std::unordered_set<std::string>& but_for = {}) const;
   bool BuildIds(KeptLetters kept = {});
   bool CheckNumbers();
   bool FindKept(KeptLetters kept);

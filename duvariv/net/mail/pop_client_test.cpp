@@ -530,6 +530,22 @@ TEST_F(PopClientTest, KeptMailDoesNotComeAgainWhenTheServerRefusesItsIdsOnce) {
   EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("of a"), HasSubstr("of b"), HasSubstr("of c")));
 }
 
+TEST_F(PopClientTest, NewMailComesThoughTheServerHasGivenUpItsIds) {
+  account.leave_mode = LeaveMode::kKeep;
+  letters = {{"x1", Plain("a")}, {"x2", Plain("b")}};
+  Collect();
+  Waste(InTray().front());
+  for (const char* subject : {"c", "d"}) {
+    letters.push_back({"", Plain(subject)});
+    for (int collection = 0; collection < 5; ++collection) {
+      odd_replies = {{"UIDL", "-ERR\r\n"}};
+      Collect();
+    }
+  }
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("of b"), HasSubstr("of c"), HasSubstr("of d")));
+  EXPECT_THAT(letters, SizeIs(3)) << "What was deleted here leaves the server.";
+}
+
 TEST_F(PopClientTest, OneBadMessageOrListingLineHoldsNothingUp) {
   letters = {{"1", Plain("a")}, {"2", Plain("b")}, {"3", Plain("c")}};
   odd_replies = {{"RETR 1", "-ERR damaged\r\n"},

@@ -85,7 +85,8 @@ void IdNews::NoteBreak() {
   if (!std::exchange(is_alive_, false) || dialogue_.WasStopped()) return;
   NoteFailure(dialogue_.FailureText());
   if (!dialogue_.TimedOut()) return;
-  reporter_.Log(has_answered_ ? text::kNewsCommandTimedOut : text::kNewsConnectFailed, server_.host, "");
+  reporter_.Log(has_answered_ ? text::kNewsCommandTimedOut : text::kNewsConnectFailed, server_.host,
+                dialogue_.FailureText());
 }
 
 // ---- Replies

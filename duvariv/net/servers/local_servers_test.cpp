@@ -108,7 +108,7 @@ TEST_F(LocalServersTest, Pop3LetsInOnlyWhoHasAPasswordAndTheRight) {
       Pop3("STAT\r\nUSER ann\r\nPASS\r\nPASS  \r\n"),
       ElementsAre(StartsWith("-ERR command STAT"), "+OK ", "-ERR Bad user or password", "-ERR Bad user or password"));
   SetPassword(kAdministrator);
-  EXPECT_THAT(Pop3("PASSsecret\r\nUSER ann\r\n  pass secret\r\n").back(), "-ERR Bad user or password");
+  EXPECT_THAT(Pop3("PASSsecret\r\nUSER ann\r\n  pass secret\r\n").back(), "-ERR Access denied");
   SetPassword(kAdministrator | kLocalPop3);
   ASSERT_TRUE(served.Claim(1));
   EXPECT_THAT(Pop3("USER ann\r\nPASS secret\r\n").back(), "-ERR Mailbox is already in use");

@@ -7,6 +7,7 @@
 #include "core/kit/kit.h"
 #include "core/records/file_transaction.h"
 #include "duvariv/net/mail/site.h"
+#include "duvariv/net/servers/strings.h"
 #include "platform/base/host_text.h"
 #include "store/admin/admin_file.h"
 #include "store/spool/mail_spool.h"
@@ -118,14 +119,17 @@ void Pop3Mailbox::MarkRead(Entry& entry) {
 }
 
 bool Pop3Mailbox::RemoveDeleted() {
-  if (std::ranges::none_of(entries_, &Entry::is_deleted)) return true;
+  const auto count = std::ranges::count(entries_, true, &Entry::is_deleted);
+  if (count == 0) return true;
   FileTransaction transaction({home_.mail, home_.mail_spool});
   for (const Entry& entry : entries_) {
     if (!entry.is_deleted) continue;
     if (!home_.mail->RemoveUserCopy(entry.item, user_)) return false;
     changed_boxes_.insert(entry.item.box);
   }
-  return transaction.Commit();
+  if (!transaction.Commit()) return false;
+  reporter_.Log(text::kPop3Deleted, count, name_);
+  return true;
 }
 
 }  // namespace duvariv

@@ -86,8 +86,9 @@ void POP3Server::CheckPassword(const std::string& password) {
     case Pop3Mailbox::Opened::kDone:
       return AcceptWithTotals();
     case Pop3Mailbox::Opened::kBadPassword:
-    case Pop3Mailbox::Opened::kDenied:  // Another answer would confirm the password to anybody on this computer.
       return Refuse("Bad user or password");
+    case Pop3Mailbox::Opened::kDenied:
+      return Refuse("Access denied");
     case Pop3Mailbox::Opened::kInUse:
       return Refuse("Mailbox is already in use");
     case Pop3Mailbox::Opened::kTooManyUsers:

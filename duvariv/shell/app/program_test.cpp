@@ -144,6 +144,36 @@ TEST_F(ProgramTest, AWrongPasswordShowsUntilItIsMendedAndNoPasswordIsEverShown) 
               testing::AllOf(HasSubstr("PASS *****"), Not(HasSubstr("secret")), Not(HasSubstr("mistaken"))));
 }
 
+TEST_F(ProgramTest, ANewAccountTellsWhoGetsItsMail) {
+  Configure([](Configuration& configuration) {
+    ASSERT_TRUE(configuration.files().installation().admin->WriteUser({.number = 2, .name = "ben"}, ""));
+  });
+  ASSERT_TRUE(Start());
+  for (const auto& [login, warning] :
+       {std::pair{"ann@example.net", ""}, {"ben.smith@example.net", "Nobody here has the email name ben.smith"}}) {
+    Press('A', inject::kAlt);
+    Type("pop.example.net", VK_TAB);
+    Type(login, VK_TAB);
+    Type("secret");
+    Press(VK_ESCAPE);
+    RunCommand(command::kMailAccounts);
+    EXPECT_THAT(alerts, testing::StartsWith(*warning ? std::string("Mail account: ") + warning : ""));
+  }
+  EXPECT_THAT(alerts, HasSubstr("ann"));
+}
+
+TEST_F(ProgramTest, ANewsServerGetsItsCommandsOneByOneIfTheUserWants) {
+  Configure();
+  ASSERT_TRUE(Start());
+  Press('E', inject::kAlt);
+  Type("news.example.net", VK_TAB);
+  Press('C', inject::kAlt);
+  Type("1");
+  testkit::WhenIdle([] { PostMessage(GetActiveWindow(), WM_COMMAND, IDOK); });
+  RunCommand(command::kNewsServers);
+  EXPECT_EQ(ReadNewsServers(GetConfiguration())->at(0).max_queue, 0);
+}
+
 TEST_F(ProgramTest, ASessionsWindowOpensOnlyWhenAskedAndGoingOfflineEndsTheTransfer) {
   provider.AddFault({"RETR", samples::Fault::kHang});
   Configure();

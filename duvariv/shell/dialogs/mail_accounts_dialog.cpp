@@ -1,10 +1,13 @@
 // The list of mail accounts, and the dialog for one of them.
+#include "core/text/address.h"
 #include "duvariv/shell/app/program.h"
 #include "duvariv/shell/dialogs/settings_dialog.h"
 #include "duvariv/shell/dialogs/settings_dialogs.h"
 #include "duvariv/shell/dialogs/strings.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "platform/dialogs/dialog_table.h"
+#include "store/delivery/collection.h"
+#include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/lists/xlist_box.h"
 
@@ -76,10 +79,29 @@ class AccountDialog : public SettingsDialog {
       account_.leave_mode = LeaveMode::kDelete;
     else if (account_.leave_mode == LeaveMode::kDelete)
       account_.leave_mode = LeaveMode::kKeep;
+    if (account_.user != user_before_) TellWhoGetsMail();
     return true;
   }
 
+  // The mailbox may hold somebody's private mail, and delivery goes by the login.
+  void TellWhoGetsMail() {
+    const store::SeatTables& seats = *GetConfiguration().files().installation().seats;
+    const auto lists = seats.lists();
+    if (lists->users.size() < 2 || !store::Collection(seats, account_.user, message::MessageHeader(), {}).owner.empty()) return;
+    const std::string_view local_part = SplitAddress(account_.user).local_part;
+    const std::string name(local_part.empty() ? account_.user : local_part);
+    std::vector<std::string> readers;
+    for (const std::uint16_t seat : seats.Expand(lists->dead_letter_recipients))
+      readers.push_back(seats.DescribeSeat(seat));
+    AlertRequest request(FormatRes(text::kNobodysMailbox, name));
+    request.AppendLines(readers, kAlertBlock);
+    request.AppendBlankLine();
+    request.Append(FormatRes(text::kGiveMailbox, name));
+    AlertInfo(m_hWnd, GetWindowText(), request);
+  }
+
   MailboxAccount& account_;
+  const std::string user_before_ = account_.user;
   bool keeps_, deletes_ = !keeps_;
 };
 

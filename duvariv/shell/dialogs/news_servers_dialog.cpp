@@ -74,7 +74,7 @@ const DialogTable kServer{
 class ServerDialog : public SettingsDialog {
  public:
   ServerDialog(HWND owner, NewsServer& server) : SettingsDialog(kServerDialog, owner), server_(server) {
-    constexpr std::uint32_t kMostCommands = 200;
+    constexpr std::uint32_t kMostCommands = 201;
     if (server.host.empty()) server.refresh_groups = true;
     Bind(kHost, server.host, IsServerName, text::kBadServerName);
     Bind(kUser, server.account);
@@ -86,7 +86,7 @@ class ServerDialog : public SettingsDialog {
     Bind(kNewNews, server.use_newnews);
     Bind(kXover, server.use_xover);
     Bind(kXhdr, server.use_xhdr);
-    Bind(kMaxQueue, server.max_queue, 1, kMostCommands);
+    Bind(kMaxQueue, commands_, 1, kMostCommands);
     Bind(kConnectTimeout, server.connect_timeout, 1, UINT16_MAX);
     Bind(kCommandTimeout, server.command_timeout, 1, UINT16_MAX);
   }
@@ -102,12 +102,14 @@ class ServerDialog : public SettingsDialog {
 
   // Another server has other groups, and one may show more of them to those who log in.
   bool Save() override {
+    server_.max_queue = static_cast<std::uint16_t>(commands_ - 1);
     server_.connection = connection_.GetCurSel() > 0 ? connection_.GetLBText(connection_.GetCurSel()) : "";
     if (!EqualsNoCase(server_.host, host_before_) || server_.account != account_before_) server_.refresh_groups = true;
     return true;
   }
 
   NewsServer& server_;
+  std::uint32_t commands_ = server_.max_queue + 1u;  // The stored number leaves out the one that is being answered.
   const std::string host_before_ = server_.host, account_before_ = server_.account;
   XComboBox connection_{*this, kConnection};
 };

@@ -76,7 +76,9 @@ const DialogTable kServers{
     Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
           Row{Label{"&Port:"}.Width(kServerLabel), Edit{kPop3Port}.Width(7)},
           Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
-                "permission \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either."}
+                "permission \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either.\n\n"
+                "If such a program deletes mail after collecting it, the mail is gone from Larkmoor, too, and from your "
+                "provider's server."}
               .Width(kNoteWidth)},
     Group{
         "SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
@@ -177,7 +179,7 @@ const DialogTable kOptions{
           Check{kPostNews, "&Post articles"}},
     Group{"Write the conversations into the log (Debug)", Check{kMailDebug, "With &mail servers"},
           Check{kNewsDebug, "With &news servers"}},
-    Group{"Mouse", Check{kSingleClick, "A sin&gle click opens an item of a list"},
+    Group{"Mouse", Check{kSingleClick, "Mark the call under the mouse in the call lo&g"},
           Check{kSystemColors, "Show the selection in the &desktop's colours"}},
     Buttons{IDOK, IDCANCEL, ID_HELP},
 };

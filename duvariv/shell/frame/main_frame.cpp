@@ -227,7 +227,7 @@ void MainFrame::RefreshDashboard() {
   const OnlineState& online = GetOnlineState();
   const DashboardFacts::Link link = online.IsHangingUp()  ? kHangingUp
                                     : online.IsDialling() ? kDialling
-                                    : online.IsOnline()   ? kOnline
+                                    : online.HasLine()    ? kOnline
                                                           : kOffline;
   DashboardFacts facts{.link = link,
                        .connection = CurrentConnectionName(GetConfiguration()),
