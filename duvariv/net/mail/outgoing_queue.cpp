@@ -101,7 +101,7 @@ bool OutgoingQueue::HasNewLetter(std::vector<StoredRecord>& records) {
   return !std::ranges::includes(due, due_);
 }
 
-// A letter at which the server was lost may be the cause of that, or have arrived. Only the user sends it again at once.
+// A letter at which the server was lost may be the cause of that, or have arrived: only the user wakes it.
 bool OutgoingQueue::EndsRest(Scan scan, std::uint32_t message) const {
   return scan == Scan::kAtOnce || (scan == Scan::kAgain && !hang_ups_.contains(message));
 }

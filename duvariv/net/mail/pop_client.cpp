@@ -172,7 +172,7 @@ bool POPClient::SignOn() {
     dialogue_->SendSecret("PASS", password);
   }
   if (!Expect(ReadReply())) return false;
-  signed_on_();
+  if (signed_on_) signed_on_();
   return true;
 }
 

@@ -23,7 +23,7 @@ class POPClient : public Conversation {
  public:
   // `signed_on` is called on the conversation's thread once the server has accepted the login.
   POPClient(const store::Installation& home, Reporter& reporter, BreakMemory& memory, MailboxAccount account,
-            std::function<void()> signed_on = [] {});
+            std::function<void()> signed_on = {});
 
   void Talk(Channel& channel) override;
 

@@ -148,10 +148,7 @@ void PostedMailTask::Scan(const Orders& orders) {
   const std::uint32_t next_local = DeliverLocalMail(orders);
   using enum OutgoingQueue::Scan;
   const bool sends = orders.is_online && !orders.is_stopped && orders.settings.is_enabled;
-  if (!queue_.ScanOutTray(orders.settings, !sends           ? kCount
-                                           : orders.at_once ? kAtOnce
-                                           : orders.again   ? kAgain
-                                                            : kDue))
+  if (!queue_.ScanOutTray(orders.settings, !sends ? kCount : orders.at_once ? kAtOnce : orders.again ? kAgain : kDue))
     StatusLine(reporter_, Service::kMailOut, "").Fail(LoadString(text::kOutTrayFailure));
 
   const std::uint32_t interval = std::clamp(orders.settings.send_check_seconds, 1u, kLongestWait);

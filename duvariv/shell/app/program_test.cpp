@@ -224,6 +224,41 @@ TEST_F(ProgramTest, StoppedMailWaitsUntilItIsAskedFor) {
   EXPECT_TRUE(DashboardShows("Mail out", "2 sent")) << GetLog().GetText();
 }
 
+TEST_F(ProgramTest, MailLeavesWithTheFirstCollectionAfterAnOutage) {
+  const std::uint16_t port = samples::Listener(0, [](SOCKET) {}).port();
+  Configure([&](Configuration& configuration) {
+    ProfileFile& settings = configuration.settings();
+    settings.SetString("MAIL", "", "Gateway", Server(port));
+    settings.SetString("MAIL", "", "GateRetry", "4,0");
+    for (const auto& [key, seconds] : {std::pair{"PostDelay", 0}, {"SendCheckSecs", 1}})
+      settings.SetNumber("MAIL", "", key, seconds);
+  });
+  ASSERT_TRUE(Start());
+  GoOnline();
+  ASSERT_TRUE(DashboardShows("Mail in", "Idle 3 fetched"));
+  WriteMail("cleo@example.org");
+  const auto count_failures = [] {
+    const std::string log = GetLog().GetText();
+    int count = 0;
+    for (std::size_t at = 0; (at = log.find("SMTP failure connecting", at)) != log.npos; ++at) ++count;
+    return count;
+  };
+  ASSERT_TRUE(Eventually([&] { return count_failures() == 4; }));
+
+  samples::Faults no_faults;
+  const samples::Listener server(port, [&](SOCKET socket) {
+    samples::Connection client(socket, no_faults);
+    client.Greet("220 Hello");
+    while (const std::optional<samples::Command> command = client.ReadCommand()) {
+      client.Reply(command->verb == "DATA" ? "354 Go ahead" : "250 OK");
+      if (command->verb == "DATA" && client.ReadText()) client.Reply("250 Accepted");
+    }
+  });
+  ASSERT_EQ(server.port(), port);
+  RunCommand(command::kCollectMail);
+  EXPECT_TRUE(DashboardShows("Mail out", "1 sent")) << GetLog().GetText();
+}
+
 // It would be sent again at the next start.
 TEST_F(ProgramTest, ALogOutWaitsForAServerThatIsTakingALetter) {
   std::atomic<bool> has_text = false;

@@ -87,7 +87,8 @@ class AccountDialog : public SettingsDialog {
   void TellWhoGetsMail() {
     const store::SeatTables& seats = *GetConfiguration().files().installation().seats;
     const auto lists = seats.lists();
-    if (lists->users.size() < 2 || !store::Collection(seats, account_.user, message::MessageHeader(), {}).owner.empty()) return;
+    if (lists->users.size() < 2 || !store::Collection(seats, account_.user, message::MessageHeader(), {}).owner.empty())
+      return;
     const std::string_view local_part = SplitAddress(account_.user).local_part;
     const std::string name(local_part.empty() ? account_.user : local_part);
     std::vector<std::string> readers;

@@ -73,13 +73,14 @@ constexpr int kServerLabel = 15;
 const DialogTable kServers{
     kServersDialog,
     "Local servers",
-    Group{"POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
-          Row{Label{"&Port:"}.Width(kServerLabel), Edit{kPop3Port}.Width(7)},
-          Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
-                "permission \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either.\n\n"
-                "If such a program deletes mail after collecting it, the mail is gone from Larkmoor, too, and from your "
-                "provider's server."}
-              .Width(kNoteWidth)},
+    Group{
+        "POP3", Check{kPop3On, "Let other programs &collect a user's mail from here"},
+        Row{Label{"&Port:"}.Width(kServerLabel), Edit{kPop3Port}.Width(7)},
+        Label{"They log in with the user's name and password. A user is refused who has no password, or lacks the "
+              "permission \"Use the local POP3 server\". Both are set in Larkmoor; at first nobody has either.\n\n"
+              "If such a program deletes mail after collecting it, the mail is gone from Larkmoor, too, and from your "
+              "provider's server."}
+            .Width(kNoteWidth)},
     Group{
         "SMTP", Check{kSmtpOn, "Let other programs &deliver mail here"},
         Row{Label{"P&ort:"}.Width(kServerLabel), Edit{kSmtpPort}.Width(7)},
