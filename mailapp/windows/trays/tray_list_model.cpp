@@ -45,7 +45,7 @@ bool IsListedForUser(const MessageItem& item, const std::vector<std::uint32_t>& 
 }  // namespace
 
 ItemDisplay DisplayOf(const MessageItem& item) {
-  return {item.message, item.recipient, item.out_row.number, item.arrival, item.sent, item.sent_zone};
+  return {item.message, item.recipient, item.out_row.number, item.arrival, item.sent};
 }
 
 // ---- TrayListing
@@ -61,9 +61,8 @@ core::TimeValue TrayListing::SortDate(const ItemDisplay& key) const {
 
 bool TrayListing::IsBefore(const ItemDisplay& a, const ItemDisplay& b) const {
   const auto rank = [this](const ItemDisplay& key) {
-    const bool has_date = kind != TrayKind::kOutTray;
-    return std::tuple(has_date ? SortDate(key) : core::TimeValue(), std::uint8_t(has_date ? key.sent_zone : 0), key.id,
-                      key.recipient, key.delivery);
+    return std::tuple(kind != TrayKind::kOutTray ? SortDate(key) : core::TimeValue(), key.id, key.recipient,
+                      key.delivery);
   };
   return IsReversed() ? rank(b) < rank(a) : rank(a) < rank(b);
 }
@@ -98,6 +97,12 @@ const TrayListModel::Anchor* TrayListModel::AnchorNear(const ItemDisplay& key) {
   return &behind[-1];
 }
 
+// The first of a page's rows that doesn't lie before the key; their number if there is none.
+int TrayListModel::RowFrom(const std::vector<MessageItem>& rows, const ItemDisplay& key) const {
+  const auto is_before = [&](const MessageItem& row) { return listing_.IsBefore(DisplayOf(row), key); };
+  return int(std::ranges::partition_point(rows, is_before) - rows.begin());
+}
+
 MessageItem* TrayListModel::RowItem(int row) {
   if (row < 0 || row >= row_count()) return nullptr;
   const Anchor& anchor = std::ranges::upper_bound(Anchors(), row, {}, &Anchor::first_row)[-1];
@@ -108,8 +113,8 @@ std::optional<int> TrayListModel::RowOfDisplay(const ItemDisplay& key) {
   const Anchor* anchor = AnchorNear(key);
   if (!anchor) return std::nullopt;
   const std::vector<MessageItem>& rows = anchor->page->rows();
-  const auto row = std::ranges::find(rows, key, DisplayOf);
-  return row == rows.end() ? std::nullopt : std::optional(anchor->first_row + int(row - rows.begin()));
+  const int row = RowFrom(rows, key);
+  return row == int(rows.size()) || DisplayOf(rows[row]) != key ? std::nullopt : std::optional(anchor->first_row + row);
 }
 
 MessageItem* TrayListModel::FindLoaded(const ItemDisplay& key) { return RowItem(RowOfDisplay(key).value_or(-1)); }
@@ -134,7 +139,11 @@ RowPlace TrayListModel::Locate(const ItemDisplay& key) {
   if (const Anchor* near = anchored_generation_ == generation() ? AnchorNear(key) : nullptr) SetCursor({near->page});
   RowPlace place{Find(TrayPage::KeyOf(listing_, key), false)};
   if (!place) return {};
-  while (listing_.IsBefore(DisplayOf(ItemAt(place)), key) && Step(place, 1)) continue;
+  place.offset = RowFrom(RowsOf(place.node), key);
+  if (place.offset == place.node->count()) {
+    --place.offset;
+    Step(place, 1);
+  }
   SetCursor(place);
   return place;
 }
@@ -194,7 +203,6 @@ class Scale {
     }
     key.arrival = key.sent = core::TimeValue(value);
     key.id = listing_.IsReversed() ? ~std::uint32_t{0} : 0;
-    key.sent_zone = listing_.IsReversed() ? -1 : 0;
     return key;
   }
 
@@ -226,11 +234,8 @@ const std::vector<ItemDisplay>& TrayListModel::ScrollStops() {
     const auto key = store::TrayKey::OfItem(listing_.kind, listing_.owners.front(), item, listing_.order);
     store::TrayKey found = key;
     if (found.Seek(base, listing_.order) != store::Found::kFound || found != key) return true;
-    const ItemDisplay stop{.id = item.message(),
-                           .recipient = item.recipient(),
-                           .arrival = item.arrival(),
-                           .sent = item.sent(),
-                           .sent_zone = item.sent_zone()};
+    const ItemDisplay stop{
+        .id = item.message(), .recipient = item.recipient(), .arrival = item.arrival(), .sent = item.sent()};
     if (listing_.IsBefore(first, stop) && listing_.IsBefore(stop, last)) scroll_stops_.push_back(stop);
     return false;
   };

@@ -82,6 +82,7 @@ class TrayListModel : public uikit::ListModel {
   };
   const std::vector<Anchor>& Anchors();
   const Anchor* AnchorNear(const ItemDisplay& key);
+  int RowFrom(const std::vector<items::MessageItem>& rows, const ItemDisplay& key) const;
   void Preload(uikit::RowPlace place, int rows);
   const std::vector<ItemDisplay>& ScrollStops();
 

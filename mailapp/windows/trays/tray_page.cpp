@@ -11,13 +11,9 @@ namespace {
 using store::TrayKey;
 
 constexpr std::uint16_t kLastRecipient = 0xFFFF;
+constexpr std::int8_t kLastZone = -1;  // The index compares it as a byte without a sign.
 
 std::string BytesOf(const TrayKey& key) { return {key.bytes().begin(), key.bytes().end()}; }
-
-// The index compares the zone as a byte without a sign.
-auto PageOf(const TrayKey& key) {
-  return std::tuple(key.time(), std::uint8_t(key.zone()), key.message() & ~kWithinPage);
-}
 
 int Sign(std::strong_ordering order) { return order < 0 ? -1 : order > 0; }
 
@@ -31,7 +27,7 @@ TrayPage::TrayPage(TrayListModel& model)
 std::string TrayPage::KeyOf(const TrayListing& listing, const ItemDisplay& row) {
   TrayKey key(listing.kind);
   key.SetItem(row.id, row.recipient);
-  key.SetTime(listing.SortDate(row), row.sent_zone);
+  key.SetTime(listing.SortDate(row), 0);
   return BytesOf(key);
 }
 
@@ -46,12 +42,14 @@ core::IndexedFile* TrayPage::File() const { return listing().owners.empty() ? nu
 // ---- Keys
 
 int TrayPage::CompareRecords(std::string_view a, std::string_view b) const {
-  const int order = Sign(PageOf(Parse(a)) <=> PageOf(Parse(b)));
+  const int order = Sign(Parse(a).time() <=> Parse(b).time());
   return Is(kReversed) ? -order : order;
 }
 
 int TrayPage::CompareKeys(std::string_view a, std::string_view b) const {
-  const auto without_owner = [](const TrayKey& key) { return std::tuple(PageOf(key), key.message(), key.recipient()); };
+  const auto without_owner = [](const TrayKey& key) {
+    return std::tuple(key.time(), std::uint8_t(key.zone()), key.message(), key.recipient());
+  };
   return Sign(without_owner(Parse(a)) <=> without_owner(Parse(b)));
 }
 
@@ -71,10 +69,8 @@ bool TrayPage::PrepareLast(std::string& key, int cursor) const {
 void TrayPage::SetRangeKey(std::string& key, int cursor, bool lowest) const {
   TrayKey bound = Parse(key);
   bound.SetOwner(listing().owners[cursor]);
-  if (lowest)
-    bound.SetItem(bound.message() & ~kWithinPage, 0);
-  else
-    bound.SetItem(bound.message() | kWithinPage, kLastRecipient);
+  bound.SetTime(bound.time(), lowest ? std::int8_t{} : kLastZone);
+  bound.SetItem(lowest ? 0 : ~std::uint32_t{0}, lowest ? std::uint16_t{} : kLastRecipient);
   key = BytesOf(bound);
 }
 

@@ -1,5 +1,7 @@
-// A page of a tray's rows: the messages of one second. A second that has very many, as after an import, is divided by
-// their numbers; so is the out tray, whose keys have no time.
+// A page of a tray's rows: the messages of one second, or the whole out tray, whose keys have no time.
+//
+// Within a second, the index has the messages by the time zones of their senders, which would put an answer above its
+// question. The list has them by their numbers.
 #pragma once
 
 #include <vector>
@@ -42,8 +44,5 @@ class TrayPage : public uikit::RowArray {
   TrayListModel& model_;
   std::vector<items::MessageItem> rows_;
 };
-
-// The messages of a page differ only in these bits of their numbers.
-constexpr std::uint32_t kWithinPage = 0x3F;
 
 }  // namespace mailapp

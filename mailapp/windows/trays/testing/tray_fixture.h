@@ -17,7 +17,8 @@ class TrayFixture : public ApplicationFixture {
  protected:
   using Subjects = std::vector<std::string>;
 
-  // Messages with the subjects "0", "1"... Each was sent, and arrived, at the second given for it.
+  // Messages with the subjects "0", "1"... Each was sent, and arrived, at the second given for it. Their senders live
+  // in different time zones.
   static int EveryMinute(int i) { return 60 * i; }
   [[nodiscard]] bool Fill(int count, const std::function<int(int)>& sent = EveryMinute,
                           const std::function<int(int)>& arrived = EveryMinute) {
@@ -25,8 +26,9 @@ class TrayFixture : public ApplicationFixture {
     for (int i = 0; i < count; i++) {
       const core::TimeValue start = core::TimeValue::FromFields(2020, 1, 1, 0, 0, 0);
       const std::string number = std::to_string(i);
+      const int zone = -3600 * (i % 3);
       mailbox += "From cleo@example.org\nReceived: by example.com; " + (start + arrived(i)).FormatRfc822(0) +
-                 "\nDate: " + (start + sent(i)).FormatRfc822(0) +
+                 "\nDate: " + (start + sent(i)).FormatRfc822(zone) +
                  "\nFrom: cleo@example.org\nTo: ann@example.com\nMessage-ID: <" + number +
                  "@filled>\nSubject: " + number + "\n\nHello\n\n";
     }
