@@ -101,6 +101,21 @@ TEST_F(OfflineMailBaseTest, OnlyThoseWhoMayMoveAnItem) {
   EXPECT_EQ(mail.CountWasteBasket(1), 0u);
 }
 
+TEST_F(OfflineMailBaseTest, WhatWasPutAwayStaysThereWhenItsSecondHalfArrives) {
+  const OfflineMailBase::Target filed{Tray::kFiled}, pending{Tray::kPending, BoxOf(1)},
+      in_tray{Tray::kInTray, BoxOf(1)};
+  for (const auto& [subject, target, wasted] :
+       {std::tuple{"Hotel", filed, 0u}, {"Train", pending, 0u}, {"Notes", in_tray, 2u}}) {
+    const auto receive = [&, name = std::string(subject)](const char* number) {
+      return Receive({"From: dora@example.org", "Subject: " + name + number}, {"<ann@example.com>"});
+    };
+    const std::uint32_t first = receive(" 1/2");
+    ASSERT_EQ(mail.MoveItem({first, 1, Tray::kInTray, 1, BoxOf(1)}, target), MoveResult::kMoved);
+    receive(" 2/2");
+    EXPECT_EQ(mail.CountWasteBasket(1), wasted) << subject;
+  }
+}
+
 TEST_F(OfflineMailBaseTest, WhatLiesInOnesOwnBoxCanBeReadAndDeleted) {
   constexpr std::uint16_t kForeignGroup = kFirstWorkgroup + 5;
   MessageItem item = Item(Receive({"From: dora@example.org"}, {"<ann@example.com>"}));

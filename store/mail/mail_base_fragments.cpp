@@ -45,6 +45,8 @@ std::optional<Copy> MailBase::FindFragmentCopy(std::uint32_t message, bool incom
     is_read = holders.has_value();
     if (!is_read) return false;
     copy.holders.insert(*holders);
+    // Without a seat, it is for nobody here, and the program has filed it.
+    copy.is_put_away |= item.state() != ItemState::kInTray && item.seat() != 0;
     if (copy.recipient) return true;
     copy.message = message;
     copy.recipient = item.recipient();

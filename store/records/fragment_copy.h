@@ -14,6 +14,7 @@ struct FragmentCopy {
   std::uint16_t recipient = 0;  // 0 when the message has no such copy
   std::uint16_t number = 0;     // from 1; an introduction is 0
   bool is_last = false;
+  bool is_put_away = false;  // A reader has taken it out of the in tray.
   std::uint32_t set = 0;
   std::uint32_t sender = 0;
   std::multiset<std::vector<std::uint16_t>> holders;  // those who have each copy of the mail message

@@ -139,7 +139,8 @@ std::vector<FragmentTexts> FindWholeMessages(SpoolFile& spool, std::vector<Fragm
     end = std::adjacent_find(begin, copies.end(), begins_anew);
     if (end != copies.end()) ++end;
     const std::vector<FragmentCopy> by_time(begin, end);
-    if (!HasAllNumbers(by_time)) continue;
+    if (!HasAllNumbers(by_time) || (is_counted_by_subject && std::ranges::any_of(by_time, &FragmentCopy::is_put_away)))
+      continue;
     std::vector<FragmentCopy> by_number = by_time;
     std::ranges::stable_sort(by_number, {}, &FragmentCopy::number);
     std::vector<FragmentTexts> found = ReadInOrder(spool, by_number);

@@ -25,7 +25,8 @@ struct FragmentTexts {
 // Anybody can send a fragment with a set's id, and letters with the same subject count their sections alike. Of two
 // different fragments with the same number, one would take the other's place, so such a set is left as it is. Only
 // those that are counted by subject may be several messages: they are told apart when they were sent one after the
-// other. A fragment that came twice does no harm.
+// other, and stay as they are once a reader has put one of them away, such as under a tag. A fragment that came twice
+// does no harm.
 std::vector<FragmentTexts> FindWholeMessages(SpoolFile& spool, std::vector<FragmentCopy> copies,
                                              bool is_counted_by_subject);
 
