@@ -123,10 +123,11 @@ bool HasVisibleText(std::string_view text) {
 }
 
 bool ImportRow(AddressBookFile& book, Row row, FormerPersons& former, ImportedAddresses& counts) {
-  const bool has_address_column = row.size() > kAddresses;
+  // Other programs write more columns, and have the addresses further behind.
+  const bool has_own_columns = row.size() > kAddresses && row.size() <= kColumns;
   row.resize(kColumns);
   Person person{.name = row[kName], .notes = row[kNotes]};
-  if (has_address_column && row[kAddresses].empty() && HasVisibleText(person.name)) {
+  if (has_own_columns && row[kAddresses].empty() && HasVisibleText(person.name)) {
     const bool is_new = former.IsNew(person);
     ++(is_new ? counts.added : counts.known);
     return !is_new || book.WritePerson(person).outcome == AddressBookFile::Written::kDone;

@@ -21,7 +21,7 @@ class AddressBookFile;
 struct ImportedAddresses {
   unsigned added = 0;    // persons
   unsigned known = 0;    // addresses that the book already had, and persons without one
-  unsigned invalid = 0;  // invalid addresses, and rows that name nobody or have no column for addresses
+  unsigned invalid = 0;  // invalid addresses, and rows that name nobody or have other columns than these
   bool operator==(const ImportedAddresses&) const = default;
 };
 // After a failure nothing is added.

@@ -229,6 +229,14 @@ TEST_F(AddressBookTest, ImportsWhatASpreadsheetWrites) {
   EXPECT_THAT(Persons(), ElementsAre("Jones, Bob|bob@example.org", "Smith, Ann|ann@example.org"));
 }
 
+TEST_F(AddressBookTest, WhatOtherProgramsExportBecomesNobodyWithoutAnAddress) {
+  const std::string path = folder.Path("contacts.csv");
+  std::ofstream(path) << "First Name,Middle Name,Last Name,E-mail 1 - Label,E-mail 1 - Value,Phone 1 - Value\n"
+                         "Dora,,Finch,Home,dora@example.org,\nPlumber,,,,,555-1234\nCleo,,,,,\n";
+  EXPECT_EQ(ImportAddresses(book, path), ImportedAddresses({.invalid = 4}));
+  EXPECT_THAT(Persons(), IsEmpty());
+}
+
 TEST_F(AddressBookTest, IsRebuiltWithItsNumbers) {
   const Person ben = Add("Ben Harlow", {"ben@example.org"}), cleo = Add("Cleo Marsh", {"cleo@example.net"});
   ASSERT_TRUE(book.RemoveEntry(Add("Gone", {"gone@example.net"}).number));

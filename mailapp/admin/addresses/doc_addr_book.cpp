@@ -42,6 +42,7 @@ void DocAddrBook::OnImport() {
   DocStand& box = *GetApp().default_box();
   uikit::XFileDialog dialog(owner, LoadString(text::kImportAddressesTitle),
                             {.types = {uikit::kAddressFiles}, .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY});
+  dialog.types.front() = {LoadString(text::kAddressFileTypes), "*.txt;*.csv"};
   if (dialog.Run({.folder = box.identity().import_path}) == uikit::FileChoice::kCancelled) return;
   box.SetImportPath(dialog.GetFolder());
   std::optional<store::ImportedAddresses> counts;
