@@ -184,13 +184,16 @@ TEST_F(BoxesTest, ImportReportsItsCountsAndKnowsDuplicates) {
     state.path = folder.Path("Old.mbox");
     return DialogEvent::kAccepted;
   };
-  dialogs.file = {choose, choose};
+  dialogs.file = {choose, choose, choose};
   RunCommand(command::kImport);
   EXPECT_EQ(Rows(box()), 2);
   Show("Out tray");
   RunCommand(command::kImportMail);
+  folder.Write("Old.mbox", "Subject: A letter that was saved alone\n\nHello\n");
+  RunCommand(command::kImportMail);
   EXPECT_THAT(alerts, ElementsAre(AllOf(HasSubstr("2 messages added"), HasSubstr("0 duplicate")),
-                                  AllOf(HasSubstr("0 messages added"), HasSubstr("2 duplicate"))));
+                                  AllOf(HasSubstr("0 messages added"), HasSubstr("2 duplicate")),
+                                  HasSubstr("This is no mailbox file")));
 }
 
 TEST_F(BoxesTest, AShutListStaysAwayButTheLastMailroomViewCannotBeShut) {

@@ -48,6 +48,10 @@ void ImportMail(DocMailBox& box) {
   const bool is_whole = RunSteps(core::FormatRes(text::kImportingMailFrom, *path), import,
                                  [&] { return import.ImportSome(box.box_id()); });
   import.Close();
+  if (is_whole && import.added() + import.duplicates() == 0) {
+    uikit::AlertInfoId(0, text::kImportMailTitle, uikit::AlertRequest(text::kNoMailboxFile));
+    return;
+  }
   NotifyAllTrays();
   ReportCounts(text::kFinishedImportingMail, is_whole,
                {{text::kMessagesAdded, import.added()}, {text::kDuplicateMessagesIgnored, import.duplicates()}});
