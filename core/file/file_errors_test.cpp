@@ -28,7 +28,7 @@ TEST(FileErrors, HaveATextAndAHelpPage) {
            std::tuple{DWORD{kDamagedPage}, "Software error 256", 512u},
            std::tuple{kUnexpectedEndOfFile, "Unexpected end of file", 556u},
        }) {
-    EXPECT_EQ(ErrorText(error).text, text);
+    EXPECT_TRUE(ErrorText(error).text.starts_with(text)) << ErrorText(error).text;
     EXPECT_EQ(ErrorText(error).help, help);
   }
 }

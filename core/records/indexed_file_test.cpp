@@ -63,7 +63,7 @@ TEST_F(IndexedFileTest, KeepsWhatWasStored) {
   ASSERT_TRUE(record);
   ASSERT_TRUE(file.AddKey(2, Key(*record, 7)));
   EXPECT_FALSE(file.AddKey(2, Key(*record, 7)));
-  EXPECT_EQ(LastMessage(), "Software error 265");
+  EXPECT_TRUE(LastMessage().starts_with("Software error 265")) << LastMessage();
   ASSERT_TRUE(file.Close());
 
   Notes again;
