@@ -1,5 +1,6 @@
 #include "items/score_rules.h"
 
+#include "core/base/noted_alerts.h"
 #include "core/base/text.h"
 #include "core/file/line_file.h"
 #include "core/file/path_names.h"
@@ -34,16 +35,23 @@ bool ScoreRules::Load(std::string_view path) {
   Clear();
   if (!PathExists(path)) return true;
   LineFile file(path);
+  std::string fault;
   while (file.NextLine()) {
     const std::string line = message::ConvertRawUtf8(file.line());
     const std::string_view text = Trim(line);
     if (EndsRule(text)) continue;
     std::string_view actions;
+    const NotedAlerts faults;
     CompiledRule condition = CompileRuleText(text, "gsna", 's', {}, &actions);
-    if (!condition) continue;
+    if (!condition) {
+      if (fault.empty()) fault = faults.lines().front();
+      continue;
+    }
     rules_.push_back(ParseActions(actions));
     rules_.back().condition = std::move(condition);
   }
+  // Other newsreaders' files of that name have one in each line.
+  if (!fault.empty()) static_cast<void>(file.ReportErrorText(fault));
   return !file.failed();
 }
 

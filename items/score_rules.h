@@ -22,8 +22,8 @@ class ScoreRules {
  public:
   enum Marks : std::uint16_t { kBlocked = 0x01, kWatched = 0x02 };  // of StoredItem::state
 
-  // Replaces the current rules. A missing file means no rules; a faulty rule is reported and skipped. Returns false if
-  // the file can't be read.
+  // Replaces the current rules. A missing file means no rules; faulty rules are skipped, and the first is reported.
+  // Returns false if the file can't be read.
   bool Load(std::string_view path);
   void Clear() { rules_.clear(); }
   bool empty() const { return rules_.empty(); }

@@ -38,6 +38,7 @@ TEST(ScoreRules, MarksWhatMatches) {
                                          "; later\n"
                                          "/urgent/g : S:b ; its threads\n"
                                          "/[unclosed\n"
+                                         "Score: -100\n"
                                          "/faq/\n"
                                          "/caf\xC3\xA9/ :s\n"
                                          "/eve@/a & !/archive/s :x :U\n";
