@@ -134,7 +134,8 @@ bool AppOff::AskForSignOn(core::ProfileFile& program_settings, const store::Data
     return chosen == remembered ? given : chosen;
   };
   const store::DataPaths paths = read_paths();
-  if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy())) {
+  if (!core::PathExists(paths.AdminFile()) && !core::PathExists(paths.AdminCopy()) &&
+      !core::IsAccessDenied(paths.AdminFile())) {
     // At the very first start nobody can sign on yet, unless there are files in another place.
     if (!program_settings.GetString("PATHS", {}, "Adminpath1").empty() || given != remembered)
       store::ReportPathProblem(text::kCheckPathOrCreateFiles, paths.admin);
