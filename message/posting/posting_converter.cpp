@@ -101,15 +101,19 @@ std::optional<PostingConverter::Estimate> PostingConverter::CheckSize(bool skip_
   if (settings_.resends) return estimate;
 
   splits_ = false;
-  if (!skip_question && estimate.bytes > (settings_.is_news ? kLongestArticle : kLongestMail)) {
+  if (!skip_question && estimate.bytes > LongestSection()) {
+    const std::string size = FormatSize(estimate.bytes);
+    const std::size_t sections = (estimate.bytes + LongestSection() - 1) / LongestSection();
     const Alert question{
         .icon = Alert::Icon::kQuestion,
         .title = LoadString(text::kPostingTitle),
-        .lines = {FormatRes(text::kPostingVeryLong, Name(), FormatSize(estimate.bytes)), "",
-                  LoadString(text::kPostInSections)},
+        .lines = {settings_.is_news ? FormatRes(text::kArticleVeryLong, size)
+                                    : FormatRes(text::kMessageVeryLong, size, sections),
+                  "", LoadString(text::kPostInSections)},
         .buttons = Alert::Buttons::kOwn,
         .own_buttons = {LoadString(text::kMultipleSectionsButton), LoadString(text::kSingleSectionButton),
-                        LoadString(text::kCancelPostingButton)}};
+                        LoadString(text::kCancelPostingButton)},
+        .second_is_default = !settings_.is_news};
     const core::Answer answer = GetPrompts().Show(question);
     if (answer != kFirstOwn && answer != kSecondOwn) return {};
     splits_ = answer == kFirstOwn;
@@ -218,9 +222,10 @@ void PostingConverter::WriteText(TextElements elements, std::vector<Run>& runs) 
     });
 }
 
+std::size_t PostingConverter::LongestSection() const { return settings_.is_news ? kLongestArticle : kLongestMail; }
+
 LineWriter::Limits PostingConverter::Limits() const {
-  const std::size_t longest = settings_.is_news ? kLongestArticle : kLongestMail;
-  return {.limit = splits_ ? longest : LineWriter::kNoLimit, .start = last_size_};
+  return {.limit = splits_ ? LongestSection() : LineWriter::kNoLimit, .start = last_size_};
 }
 
 std::optional<std::vector<TextBlocks>> PostingConverter::Build(StopTest stop) {

@@ -91,6 +91,7 @@ class PostingConverter {
   ContentFields TextType(bool is_enriched) const;
   void SetBodyContentType();
   void BeginPart(LineWriter& out, const ContentFields& part, const std::string& boundary);
+  std::size_t LongestSection() const;
   LineWriter::Limits Limits() const;
   void WriteRun(std::vector<Run>& runs, const std::function<void(LineWriter& out)>& write);
   void WriteText(TextElements elements, std::vector<Run>& runs);

@@ -41,7 +41,7 @@ WrittenText Written(std::string_view text) {
 class Attachment : public PostedPart {
  public:
   explicit Attachment(std::string bytes) : bytes_(std::move(bytes)) {}
-  PostedSize Size() const override { return {bytes_.size(), 1}; }
+  PostedSize Size() const override { return {bytes_.size() * 4 / 3, 1}; }
   std::size_t Write(PostingConverter& posting, std::vector<TextBlocks>& pieces,
                     const LineWriter::Limits& limits) override {
     ContentFields part;
@@ -155,6 +155,10 @@ TEST_F(PostingTest, CutsLongMessagesIntoSections) {
   const Posted partial = Post(with_file, {.is_mime = true, .author = 1, .domain = "example.com"});
   ASSERT_EQ(partial.messages.size(), 4u);
   EXPECT_NE(partial.messages[1].find("Content-Type: message/partial; number=2; total=4;"), std::string::npos);
+  // Few programs can join them, so Enter sends one message.
+  EXPECT_NE(prompts_.shown[1].lines[0].find("into about 4 messages"), std::string::npos);
+  EXPECT_TRUE(prompts_.shown[1].second_is_default);
+  EXPECT_FALSE(prompts_.shown[0].second_is_default);
   std::string whole;
   for (const std::string& message : partial.messages) whole += BodyOf(message);
   EXPECT_EQ(Read(whole), "multipart/mixed(text/plain:'Look:' application/octet-stream:150000)");
