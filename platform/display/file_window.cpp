@@ -1,6 +1,7 @@
 #include "platform/display/file_window.h"
 
 #include <QAction>
+#include <QCompleter>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -136,6 +137,7 @@ void FileWindow::accept() {
     if (state_.choose_folder) return Choose(typed);
     setDirectory(typed);
     name_->clear();
+    name_->completer()->popup()->hide();  // It would take the next click.
     return report_(DialogEvent::kFolderChanged, State());
   }
   if (state_.choose_folder) return Say(Text(text::kChosenFolderMissing, typed));
