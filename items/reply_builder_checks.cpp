@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 #include "items/reply_builder.h"
 #include "items/strings.h"
+#include "message/header/header_writer.h"
 #include "platform/base/resources.h"
 #include "store/admin/seat_tables.h"
 #include "store/admin/site_settings.h"
@@ -27,6 +28,18 @@ bool AskHeaderEdit(std::vector<std::string> lines, bool posting_now) {
        .own_buttons = {LoadString(posting_now ? text::kDontPostButton : text::kKeepHeaderButton),
                        LoadString(posting_now ? text::kPostAnywayButton : text::kEditHeaderAgainButton)}});
   return answer == (posting_now ? kSecondOwn : kFirstOwn);
+}
+
+// Returns false after telling the user of one that is only a name, such as that of somebody in the address book.
+bool CheckForBareNames(const std::vector<std::string>& recipients) {
+  for (const std::string& entry : recipients) {
+    for (const std::string& part : SplitAddresses(entry)) {
+      if (part.find_first_of("@<:") != part.npos) continue;
+      GetPrompts().Show({.title = LoadString(text::kHeaderEditTitle), .lines = {FormatRes(text::kNotAnAddress, part)}});
+      return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -54,6 +67,8 @@ bool ReplyBuilder::CheckBeforePosting(const CheckOptions& options) {
   // Only what the user wrote: a message that is sent on stays as it is, faults included.
   const Texts lines = WriteHeaderLines({});
   const bool is_unfinished = !options.posting_now && to.size() <= 1;
+  if (!options.silent && !((is_unfinished || CheckForBareNames(to)) && CheckForBareNames(cc) && CheckForBareNames(bcc)))
+    return false;
   const bool is_sound = parsed.ParseHeaders(lines, {.title = options.silent ? "" : LoadString(text::kHeaderEditTitle),
                                                     .ignore_to = is_unfinished || (to.empty() && !list_to.empty()),
                                                     .ignore_subject = is_unfinished || options.subject_optional});

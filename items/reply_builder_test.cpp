@@ -265,6 +265,16 @@ TEST_F(ReplyBuilderTest, ChecksMailRecipients) {
   }
 }
 
+TEST_F(ReplyBuilderTest, SaysThatANameIsNoAddress) {
+  for (const auto& [recipient, name] : {std::pair{"dora", "dora"}, {"x@example.org, Dora Sample", "Dora Sample"}}) {
+    ReplyBuilder message = Builder();
+    message.NewMessage(ann, recipient, "Plans");
+    EXPECT_FALSE(message.CheckBeforePosting({.posting_now = true}));
+    EXPECT_THAT(prompts.shown.at(0).lines.at(0), testing::StartsWith('"' + std::string(name) + "\" is not an email"));
+    prompts.shown.clear();
+  }
+}
+
 TEST_F(ReplyBuilderTest, RepostsToThoseWhoHaveNotGotIt) {
   const std::uint32_t message = Put({"From: ann@home.local", "To: a@example.org, b@example.org", "Bcc: c@example.org"},
                                     {"Hello"}, [](LocalDelivery& delivery) {
