@@ -4,13 +4,17 @@
 
 #include "core/app/window_messages.h"
 #include "core/base/clock.h"
+#include "core/base/format.h"
+#include "core/base/prompts.h"
 #include "core/base/text.h"
 #include "core/file/path_names.h"
 #include "core/text/address.h"
 #include "mailapp/admin/rules/stored_rules.h"
+#include "mailapp/admin/users/strings.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/settings/doc_stand.h"
 #include "platform/base/letters.h"
+#include "platform/base/resources.h"
 #include "store/admin/admin_file.h"
 #include "store/mail/seat_mail.h"
 #include "store/news/news_base.h"
@@ -121,10 +125,10 @@ bool IsLoginOfMailbox(std::string_view name) {
 }
 
 // The tables still have the former name.
-void FollowNewName(std::string_view former, const AdminEntry& entry) {
+bool FollowNewName(std::string_view former, const AdminEntry& entry) {
   const std::optional<store::EmailName> known = Files().seats->FindEmailName(former);
-  if (entry.is_email_name && known && known->owner == entry.number && !core::EqualsNoCase(former, entry.name))
-    static_cast<void>(Files().admin->KeepFormerName(former, entry.name, entry.number));  // The file reports a failure.
+  return entry.is_email_name && known && known->owner == entry.number && !core::EqualsNoCase(former, entry.name) &&
+         Files().admin->KeepFormerName(former, entry.name, entry.number);  // The file reports a failure.
 }
 
 std::optional<std::uint16_t> FindNewUserNumber() {
@@ -145,8 +149,9 @@ bool StoreUser(const AdminEntry& user, const std::optional<std::string>& passwor
   const bool stored = Files().mail->EnsureSeatBoxes(user.number) &&
                       (password ? Files().admin->WriteUser(user, *password) : Files().admin->WriteUser(user));
   if (stored) core::CreateDirectoryPath(FolderOf(user.number));
+  bool keeps_former_name = false;
   if (stored && before && before->name != user.name) {
-    FollowNewName(before->name, user);
+    keeps_former_name = FollowNewName(before->name, user);
     // Both programs sign on with the name that they remember.
     for (const std::string& path : {store::GetMailSettingsPath(), store::GetOnlineSettingsPath()}) {
       core::ProfileFile settings;
@@ -155,6 +160,10 @@ bool StoreUser(const AdminEntry& user, const std::optional<std::string>& passwor
     }
   }
   RefreshSeatTables();
+  if (keeps_former_name)
+    core::GetPrompts().Show({.icon = core::Alert::Icon::kInformation,
+                             .title = LoadString(text::kUsersTitle),
+                             .lines = {core::FormatRes(text::kWritesUnderNewName, user.name, before->name)}});
   return stored;
 }
 

@@ -29,7 +29,8 @@ bool IsLoginOfMailbox(std::string_view name);
 [[nodiscard]] bool StoreUser(const store::AdminEntry& user, const std::optional<std::string>& password);
 
 // Sees to it that mail to the former name of a user or a workgroup still arrives. Call it once the new name is stored.
-void FollowNewName(std::string_view former, const store::AdminEntry& entry);
+// Returns whether the former one was an email name and stays one.
+bool FollowNewName(std::string_view former, const store::AdminEntry& entry);
 
 // Whether the signed-on user may give or take the administrator's right of this stored user, or of a new one.
 bool MayChangeAdministrator(const store::AdminEntry& user);

@@ -87,6 +87,7 @@ TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
   Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "annie"), Press(IDOK), Press(IDOK);
   RunCommand(command::kConfigureUsers);
   EXPECT_EQ(box().identity().sender, "annie");
+  EXPECT_THAT(std::exchange(alerts, {}), ElementsAre(HasSubstr("carry the email name annie in place of ann")));
   EXPECT_EQ(online_settings().GetString("PATHS", "", "Name1"), "annie");
   ASSERT_TRUE(Restart());
   EXPECT_EQ(GetApp().user_name(), "annie");
@@ -97,7 +98,7 @@ TEST_F(UsersTest, RenamedUserWritesUnderTheNewNameAndIsNotAskedAtTheNextStart) {
   EXPECT_EQ(box().record().items, 1u);
   Press(kUsers + ButtonList::kAlter), Type(UserDialog::kName, "ann"), Press(IDOK), Press(IDOK);
   RunCommand(command::kConfigureUsers);
-  EXPECT_THAT(alerts, ElementsAre());
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("carry the email name ann in place of annie")));
   EXPECT_EQ(Entry("ann").number, 1);
   EXPECT_EQ(files().seats->FindEmailName("annie")->seats, store::Seats{1});
 }
