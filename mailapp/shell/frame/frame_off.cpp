@@ -55,6 +55,12 @@ RECT UsualPlace() {
   return {left, top, left + width, top + height};
 }
 
+// The desktop would shrink a larger window only after the desk's own windows have found their places in it.
+bool FitsScreen(const RECT& place) {
+  const RECT screen = MonitorFromRect(place).work;
+  return !IsRectEmpty(IntersectRect(place, screen)) && Width(place) <= Width(screen) && Height(place) <= Height(screen);
+}
+
 // On a low screen the largest windows of the desk need all of it.
 bool UsuallyFillsScreen() {
   constexpr int kLowScreen = 600;
@@ -166,8 +172,7 @@ void FrameOff::RestorePlacement() {
   const core::ProfileFile& settings = GetApp().settings();
   WINDOWPLACEMENT placement;
   const std::optional<RECT> stored = ParsePosition(settings.GetString(kMain, {}, kPositionKey));
-  const bool is_on_screen = stored && !IsRectEmpty(IntersectRect(*stored, MonitorFromRect(*stored).work));
-  placement.rcNormalPosition = is_on_screen ? *stored : UsualPlace();
+  placement.rcNormalPosition = stored && FitsScreen(*stored) ? *stored : UsualPlace();
   const bool maximized = settings.GetBool(kMain, {}, kMaximizeKey, !stored && UsuallyFillsScreen());
   placement.showCmd = maximized ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;
   SetWindowPlacement(placement);
