@@ -106,11 +106,6 @@ void ViewSpelling::OnSpellCheckMessage(bool recheck) {
   if (in_pass_) return;
   if (!recheck) return OnCheckSpelling();
   if (checker_.NeedsRecheck()) checker_.MarkWholeText();
-  // The user has just come from the subject line.
-  if (checker_.options().auto_spell && SubjectPending() && !SpellDialog::Current()) {
-    StartWalk({.subject_only = true});
-    SpellPass();
-  }
 }
 
 // ---- Languages

@@ -195,6 +195,16 @@ TEST_F(SpellingInView, SendingWaitsForTheSubjectAndTheText) {
   EXPECT_EQ(Alerts(), Lines{});
 }
 
+TEST_F(SpellingInView, WhoGoesOnFromTheSubjectToTheTextIsNotInterrupted) {
+  checker().options().subject_check = true;
+  letter->subject = "An othre";
+  window->view().SetFocus();
+  WaitUntilIdle();
+  window->Type("Hello");
+  EXPECT_EQ(ShownError(), "none");
+  EXPECT_EQ(text.ExportText(), "Hello");
+}
+
 TEST_F(SpellingInView, ALanguageIsGivenToTheSelectionOrToWhatIsTypedNext) {
   const auto choose_american = [&] {
     WhenIdle([] {
