@@ -13,6 +13,9 @@ inline constexpr LanguageId kBritishEnglish = 2057;
 // The id without the country.
 constexpr LanguageId PrimaryLanguage(LanguageId language) { return language & 0xFF; }
 
+// That of the desktop if there is a dictionary for it, else British English.
+LanguageId UsualLanguage();
+
 enum class LanguageOf { kText, kDictionary };
 std::string LanguageName(LanguageId language, LanguageOf use = LanguageOf::kText);
 // What the user can choose: the languages that can be checked, kNoProofing, and for a dictionary kAnyLanguage.

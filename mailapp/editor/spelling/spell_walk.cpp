@@ -79,10 +79,12 @@ std::optional<TextError> SpellWalk::FindInSubject(TextOffset from) {
 }
 
 void SpellWalk::ReportMissingDictionary(LanguageId language) {
-  if (!reported_.insert(language).second) return;
+  static std::set<LanguageId> reported_before_posting;
+  if (!(plan_.before_posting ? reported_before_posting : reported_).insert(language).second) return;
   core::GetPrompts().Show({.icon = core::Alert::Icon::kInformation,
                            .title = LoadString(text::kEditor),
-                           .lines = {core::FormatRes(text::kNoDictionaryFor, LanguageName(language))}});
+                           .lines = {core::FormatRes(text::kNoDictionaryFor, LanguageName(language)), "",
+                                     LoadString(text::kOtherLanguage)}});
 }
 
 }  // namespace mailapp

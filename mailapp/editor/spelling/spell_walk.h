@@ -19,6 +19,7 @@ class SpellWalk : private TextObserver {
     std::optional<TextRange> selection = {};  // Only this instead, and even if it is signature text.
     bool subject_only = false;
     bool show_ignored = false;                  // Stops at ignored errors too.
+    bool before_posting = false;                // Reports a missing dictionary only once in a session.
     std::function<std::string()> subject = {};  // Gives the subject line, if that is to be checked.
   };
   SpellWalk(TextSpellChecker& checker, Plan plan);

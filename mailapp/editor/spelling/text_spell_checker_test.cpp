@@ -177,6 +177,9 @@ TEST_F(Spelling, TheWalkSaysOnceThatADictionaryIsMissing) {
   EXPECT_EQ(Walk({}), "");
   ASSERT_EQ(prompts.shown.size(), 1u);
   EXPECT_EQ(prompts.shown[0].lines[0], "A dictionary for spell checking Japanese could not be found");
+  Walk({.before_posting = true});
+  Walk({.before_posting = true});
+  EXPECT_LE(prompts.shown.size(), 2u);
 }
 
 }  // namespace

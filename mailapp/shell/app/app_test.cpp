@@ -2,6 +2,7 @@
 
 #include "core/file/path_names.h"
 #include "mailapp/shell/frame/frame_off.h"
+#include "mailapp/shell/frame/placement_text.h"
 #include "mailapp/shell/testing/application_fixture.h"
 #include "mailapp/windows/boxes/open_trays.h"
 #include "platform/dialogs/dialog.h"
@@ -85,6 +86,31 @@ TEST_F(AppTest, DeskComesBackAsItWasLeft) {
   OutTrayDoc()->frame()->MDIMaximize();
   ASSERT_TRUE(Restart());
   EXPECT_TRUE(OutTrayDoc()->frame()->IsZoomed());
+}
+
+TEST_F(AppTest, AMainWindowThatNoLongerFitsTheScreenBeginsAnew) {
+  ASSERT_TRUE(Start());
+  const RECT usual = GetApp().frame().GetWindowRect();
+  ASSERT_TRUE(Exit());
+  core::ProfileFile(UserSettingsPath()).SetString("MAIN", {}, "Position", FormatPosition({0, 0, 9000, 500}));
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GetApp().frame().GetWindowRect(), usual);
+}
+
+TEST_F(AppTest, OnlyANewMailBoxBeginsWithTheDesktopsLanguage) {
+  constexpr LanguageId kGerman = 1031;
+  const auto speak = [](const char* locale) { setenv("LC_ALL", locale, 1); };
+  ASSERT_TRUE(Start());
+  speak("de_DE.UTF-8");
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(box().identity().spelling.language, kBritishEnglish);
+
+  ASSERT_TRUE(Exit());
+  folder.Write("larkmoor/user001/LARKMOOR.INI", "[TIPS]\r\nShowTips=NO\r\n");
+  ASSERT_TRUE(Start());
+  speak("C.UTF-8");
+  ASSERT_TRUE(Restart());
+  EXPECT_EQ(box().identity().spelling.language, kGerman);
 }
 
 TEST_F(AppTest, OddDeskEntriesAreReported) {

@@ -13,6 +13,7 @@ ApplicationFixture::ApplicationFixture() {
   setenv("HOME", folder.path().c_str(), 1);
   setenv("XDG_CONFIG_HOME", folder.Path("config").c_str(), 1);
   setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+  setenv("LC_ALL", "C.UTF-8", 1);
   SetAnimation(false);
   uikit::SetAlertAnswerer([this](const uikit::AlertRequest& request, const uikit::AlertBoxSettings& settings) {
     alerts.push_back(settings.title + ": " + request.PlainText());

@@ -1,7 +1,9 @@
 #include "mailapp/windows/boxes/doc_mail_box.h"
 
+#include "core/file/profile_file.h"
 #include "items/offline_mail_base.h"
 #include "mailapp/commands.h"
+#include "mailapp/editor/spelling/languages.h"
 #include "mailapp/shell/app/app_off.h"
 #include "mailapp/shell/frame/desk_client.h"
 #include "mailapp/shell/frame/frame_kid.h"
@@ -28,6 +30,11 @@ DocMailBox::DocMailBox(const std::string& name) : DocTray(kMailBoxSection, name,
   MarkShown();
   if (record_.is_default) GetApp().SetDefaultBox(this);
   LoadIdentity();  // again, now that the record is known
+  // The first of a new user. Other places follow it.
+  if (IsDefaultBox() && !GetApp().settings().FindSection(section(), name)) {
+    identity().spelling.language = UsualLanguage();
+    SaveIdentity();
+  }
 }
 
 DocMailBox::~DocMailBox() {

@@ -46,7 +46,7 @@ bool ViewSpelling::PostCheck() {
   const bool checks_text = checker_.options().post_check && send_check_ != SendCheck::kFinished;
   if (!checks_text && !SubjectPending()) return true;
   send_check_ = SendCheck::kRunning;
-  StartWalk({.start = kTextEnd, .subject_only = !checks_text});
+  StartWalk({.start = kTextEnd, .subject_only = !checks_text, .before_posting = true});
   return !SpellPass();
 }
 
