@@ -1,4 +1,4 @@
-// Rules as the bases store them: pages of entries. What kinds and texts mean is known to the tables of rules alone.
+// Rules as the bases store them: pages of entries. What their texts mean is known to the tables of rules alone.
 //
 //   0  u8   kind
 //   1  u8   flag
@@ -17,6 +17,22 @@
 #include "store/namespace.h"
 
 namespace store {
+
+// The kinds in the mail base. Those in the news base are KillRule's.
+namespace mail_rule {
+enum Kind : std::uint8_t {
+  kDeadLetters = 1,  // no rule: the box takes them
+  kEmailName = 2,
+  kSender = 3,
+  kSubject = 4,
+  kCustom = 5,
+  kUnknownRecipient = 6,
+  kRecipient = 7,
+  kEnvelopeSender = 8,
+  kBody = 9,
+  kSize = 10,
+};
+}  // namespace mail_rule
 
 struct RuleText {
   std::uint8_t kind = 0, flag = 0;

@@ -14,15 +14,19 @@ namespace store {
 
 namespace {
 
+using namespace mail_rule;
+
 constexpr Anchors kAnywhere = {.start = false, .end = false};
 
-const RuleKinds kMailKinds{kMailRuleLetters, 'u', {{2, 'u'}, {3, 'a'}, {4, 's'}}, 5};
-const RuleKinds kEnvelopeKinds{kEnvelopeRuleLetters, 'u', {{2, 'u'}, {7, 't', kAnywhere}, {8, 'f', kAnywhere}}, 5};
-const RuleKinds kRefusalKinds{
-    kRefusalRuleLetters, 's', {{3, 'a', {}, true}, {4, 's', {.end = false}}, {9, 'b', kAnywhere}}, 5};
-
-// Kinds without a pattern.
-constexpr std::uint8_t kDeadLetterBox = 1, kNoEmailName = 6, kSizeLimit = 10;
+const RuleKinds kMailKinds{kMailRuleLetters, 'u', {{kEmailName, 'u'}, {kSender, 'a'}, {kSubject, 's'}}, kCustom};
+const RuleKinds kEnvelopeKinds{kEnvelopeRuleLetters,
+                               'u',
+                               {{kEmailName, 'u'}, {kRecipient, 't', kAnywhere}, {kEnvelopeSender, 'f', kAnywhere}},
+                               kCustom};
+const RuleKinds kRefusalKinds{kRefusalRuleLetters,
+                              's',
+                              {{kSender, 'a', {}, true}, {kSubject, 's', {.end = false}}, {kBody, 'b', kAnywhere}},
+                              kCustom};
 
 // A list is named in the header, or its owner has sent the mail.
 constexpr std::string_view kListRule =
@@ -145,7 +149,7 @@ void RuleTables::Rules::AddListRule(const RuleText& rule) {
 }
 
 void RuleTables::Rules::AddBoxRule(std::uint32_t box, std::uint16_t seat, const RuleText& rule) {
-  if (rule.kind == kDeadLetterBox)
+  if (rule.kind == kDeadLetters)
     AddIds(boxes[seat].dead_letter_boxes, {box});
   else if (CompiledRule compiled = CompileRule(rule.kind, rule.text, kMailKinds))
     boxes[seat].rules.push_back({rule.flag == 0, box, std::move(compiled)});
@@ -154,10 +158,10 @@ void RuleTables::Rules::AddBoxRule(std::uint32_t box, std::uint16_t seat, const 
 void RuleTables::Rules::AddRefusal(std::vector<Refusal>& refusals, const RuleText& rule, const RuleKinds& kinds) {
   Refusal refusal{rule.flag != 0, rule.kind, 0, nullptr};
   bool is_envelope = &kinds == &kEnvelopeKinds;
-  if (!is_envelope && rule.kind == kSizeLimit) {
+  if (!is_envelope && rule.kind == kSize) {
     refusal.limit = ParseNumber(rule.text);
     if (refusal.limit == 0) return;
-  } else if (!is_envelope || rule.kind != kNoEmailName) {
+  } else if (!is_envelope || rule.kind != kUnknownRecipient) {
     refusal.rule = CompileRule(rule.kind, rule.text, kinds);
     if (!refusal.rule) return;
   }

@@ -10,6 +10,7 @@
 namespace store {
 namespace {
 
+using namespace mail_rule;
 using Boxes = std::vector<std::uint32_t>;
 
 std::string ForSeats(const Seats& seats, std::string_view text) {
@@ -21,7 +22,6 @@ std::string ForSeats(const Seats& seats, std::string_view text) {
 
 class RuleTablesTest : public testing::Test {
  protected:
-  enum Kind : std::uint8_t { kDeadLetterBox = 1, kUser, kAddress, kSubject, kExpression };
   struct Stored {
     std::uint32_t owner;
     std::uint16_t seat;
@@ -40,7 +40,7 @@ class RuleTablesTest : public testing::Test {
     for (auto [seat, box] : boxes) rules.AddDefaultBox(seat, box);
     rules.EndRules();
   }
-  static Stored Route(std::uint8_t flag, const Seats& to, std::string_view text, std::uint8_t kind = kUser) {
+  static Stored Route(std::uint8_t flag, const Seats& to, std::string_view text, std::uint8_t kind = kEmailName) {
     return {RuleSink::kRouteing, 0, {kind, flag, 0, ForSeats(to, text)}};
   }
   static Stored Box(std::uint32_t box, std::uint8_t flag, std::string text, std::uint8_t kind = kSubject) {
@@ -54,7 +54,7 @@ class RuleTablesTest : public testing::Test {
 
 TEST_F(RuleTablesTest, RouteToSeats) {
   Load({Route(1, {3}, "info"), Route(0, {3, 4}, "info"), Route(0, {0xC000, 4, 9}, "sales*"), Route(0, {1}, "sales"),
-        Route(0, {4}, "/broken", kExpression), Route(0, {1, 4}, "/trade/s", kExpression)},
+        Route(0, {4}, "/broken", kCustom), Route(0, {1, 4}, "/trade/s", kCustom)},
        {{1, 10}, {3, 30}, {3, 31}});
   EXPECT_EQ(prompts.shown.size(), 1u);
   struct {
@@ -83,7 +83,7 @@ TEST_F(RuleTablesTest, RouteToSeats) {
 
 TEST_F(RuleTablesTest, FileIntoBoxes) {
   Load({Box(5, 1, "plan*"), Box(6, 1, "*plan*"), Box(7, 0, "*secret*"), Box(7, 1, "*plan*"),
-        Box(6, 1, "", kDeadLetterBox), Box(8, 1, "", kDeadLetterBox)},
+        Box(6, 1, "", kDeadLetters), Box(8, 1, "", kDeadLetters)},
        {{3, 30}});
   struct {
     std::string_view subject;
@@ -102,7 +102,7 @@ TEST_F(RuleTablesTest, FileIntoBoxes) {
 
 TEST_F(RuleTablesTest, FindMailingLists) {
   using namespace std::string_literals;
-  Load({{RuleSink::kMailingLists, 0, {kExpression, 0, 0, "\0c++.talk\0example.com\0\0"s}},
+  Load({{RuleSink::kMailingLists, 0, {kCustom, 0, 0, "\0c++.talk\0example.com\0\0"s}},
         {RuleSink::kMailingLists, 0, {kSubject, 0, 0, "\0by-subject\0example.org\0note\0*[traders]*"s}}});
   for (auto [header, from, subject, lists] : {
            std::tuple{"Cc: C++ <C++.Talk@example.com>", "<>", "", "!c++.talk"},
@@ -134,9 +134,9 @@ TEST_F(RuleTablesTest, RefuseAtTheDoor) {
   auto contents = [](std::uint8_t kind, std::uint8_t flag, std::string text) {
     return Stored{RuleSink::kFirstMailPage, 0, {kind, flag, 0, std::move(text)}};
   };
-  Load({envelope(8, 1, "@example.com>"), envelope(8, 0, "spam"), envelope(6, 0, ""),
-        contents(3, 1, "Ann <ann@example.com>"), contents(4, 0, "win"), contents(9, 0, "viagra"), contents(10, 0, "0"),
-        contents(10, 0, "5000")});
+  Load({envelope(kEnvelopeSender, 1, "@example.com>"), envelope(kEnvelopeSender, 0, "spam"),
+        envelope(kUnknownRecipient, 0, ""), contents(kSender, 1, "Ann <ann@example.com>"), contents(kSubject, 0, "win"),
+        contents(kBody, 0, "viagra"), contents(kSize, 0, "0"), contents(kSize, 0, "5000")});
   EXPECT_FALSE(rules.RefusesRecipient("nobody", "nobody@example.com", "<spam@example.com>"));
   EXPECT_TRUE(rules.RefusesRecipient("ann", "ann@example.com", "<x@spam.example>"));
   EXPECT_TRUE(rules.RefusesRecipient("nobody", "nobody@example.com", "<>"));

@@ -14,18 +14,8 @@ namespace mailapp {
 enum class RuleTable { kBox, kRouteing, kMailingLists, kEnvelope, kContents };
 
 struct Rule {
-  enum Kind : std::uint8_t {
-    kDeadLetters = 1,  // no rule: the box takes them
-    kEmailName = 2,
-    kSender = 3,
-    kSubject = 4,
-    kCustom = 5,
-    kUnknownRecipient = 6,
-    kRecipient = 7,
-    kEnvelopeSender = 8,
-    kBody = 9,
-    kSize = 10,
-  };
+  using Kind = store::mail_rule::Kind;
+  using enum store::mail_rule::Kind;
 
   Kind kind = kCustom;
   bool accepts = true;  // The rule accepts or routes. If false, it refuses or excludes.
