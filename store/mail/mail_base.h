@@ -316,6 +316,7 @@ class MailBase : public BaseFile {
   bool SetAllListKeys(bool add, const ItemRecord& item);
   bool SetBoxKeys(bool add, Tray tray, std::uint32_t box, const ItemRecord& item, bool read);
   bool SetAllBoxKeys(bool add, Tray tray, const ItemRecord& item);
+  bool SetTrayKeys(bool add, const ItemRecord& item);
   bool SetOutTrayKey(bool add, const ItemRecord& item);
   bool AdjustCounts(bool send_later, int step);
 
@@ -327,6 +328,7 @@ class MailBase : public BaseFile {
   bool TakeOffBoxes(StoredRecord& item, std::uint16_t seat);
   bool MakeOwnItem(StoredRecord& item, std::uint16_t seat, std::uint32_t box);
   bool AddReferencesOf(const ItemRecord& item);
+  bool ReleaseReferencesOf(const ItemRecord& item);
   Found LeaveToNobody(const TrayKey& wasted);
 
   // Copies, as message and recipient, by the message that has their text now.
@@ -338,6 +340,8 @@ class MailBase : public BaseFile {
   Found PassOnText(const ItemRecord& leaving, std::optional<Replaced>& replaced);
   DeleteResult DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force,
                           std::optional<Replaced>& replaced);
+  Found FindOnServer(const ItemRecord& item);
+  bool DeleteWaitingCopy(std::uint32_t message, std::optional<Replaced>& replaced);
 
   // `wasted` becomes the seat in whose waste basket the item ended.
   bool UpdateOutTrayItem(StoredRecord& item, std::optional<std::uint16_t>& wasted);

@@ -99,6 +99,22 @@ bool MailBase::SetAllBoxKeys(bool add, Tray tray, const ItemRecord& item) {
       boxes, [&](std::uint32_t box) { return SetBoxKeys(add, tray, box, item, item.Is(ItemRecord::kRead)); });
 }
 
+// On the list of the tray that it is in.
+bool MailBase::SetTrayKeys(bool add, const ItemRecord& item) {
+  switch (item.state()) {
+    case ItemState::kInTray:
+      return SetAllBoxKeys(add, Tray::kInTray, item);
+    case ItemState::kPending:
+      return SetAllBoxKeys(add, Tray::kPending, item);
+    case ItemState::kOutTray:
+      return SetOutTrayKey(add, item);
+    case ItemState::kWasteBasket:
+      return SetListKeys(add, Tray::kWasteBasket, item.seat(), item);
+    default:
+      return true;
+  }
+}
+
 bool MailBase::SetOutTrayKey(bool add, const ItemRecord& item) {
   TrayKey key(Tray::kOutTray, item.seat());
   key.SetItem(item.message(), item.recipient());
@@ -159,17 +175,54 @@ bool MailBase::AddItem(std::string bytes) {
   record.bytes = std::move(bytes);
   if (!AppendRecord(record, KeysOf(record))) return false;
   ItemRecord item(record.bytes);
-  ItemState state = item.state();
-  bool done = true;
-  if (state == ItemState::kWasteBasket) {
-    done = SetListKeys(true, Tray::kWasteBasket, item.seat(), item);
-  } else {
-    done = SetAllListKeys(true, item);
-    if (state == ItemState::kInTray) done = done && SetAllBoxKeys(true, Tray::kInTray, item);
-    if (state == ItemState::kPending) done = done && SetAllBoxKeys(true, Tray::kPending, item);
-    if (state == ItemState::kOutTray) done = done && SetOutTrayKey(true, item);
+  const bool is_listed = item.state() == ItemState::kWasteBasket || SetAllListKeys(true, item);
+  return is_listed && SetTrayKeys(true, item) && change.Commit();
+}
+
+// Whether the server would bring it again, or would make it again from its sections.
+Found MailBase::FindOnServer(const ItemRecord& item) {
+  if (item.MayBeOnServer() && item.whole() == 0) {
+    // Another copy keeps the message known.
+    bool is_only_copy = true;
+    const bool is_read = VisitItems(item.message(), [&](const StoredRecord& copy) {
+      return is_only_copy = ItemRecord(copy.bytes).recipient() == item.recipient();
+    });
+    if (!is_read) return Found::kFailed;
+    return is_only_copy ? Found::kFound : Found::kNone;
   }
-  return done && change.Commit();
+  // Where a newer message has this copy's text, only this one says so.
+  if (item.MayBeOnServer()) return Found::kFound;
+  const bool is_joined_section = item.whole() != 0 && item.set() != 0;
+  if (item.seat() != 0 || !is_joined_section) return Found::kNone;
+  // The mailbox of these sections may only be elsewhere for a while. They would make their letter a second time.
+  const std::optional<ServerCopy> whole = CheckServerCopy(item.whole());
+  if (!whole) return Found::kFailed;
+  return whole->is_wanted ? Found::kFound : Found::kNone;
+}
+
+// The counterpart of AddReferencesOf.
+bool MailBase::ReleaseReferencesOf(const ItemRecord& item) {
+  released_id_ = item.id_reference();
+  released_set_ = item.set();
+  bool done = ReleaseMessage(true, item.message());
+  for (std::uint32_t reference : {item.id_reference().value(), item.reply_reference().value(), item.set().value()})
+    done = done && (reference == 0 || ReleaseMessage(false, reference));
+  done = done && ReleaseSender(item.sender()) && ReleaseSender(item.address()) && ReleaseSubject(item.subject());
+  for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
+    done = done && ReleaseSender(sent_to.address);
+  return done;
+}
+
+// A copy that waits in nobody's basket may have been there only because of the one that was deleted.
+bool MailBase::DeleteWaitingCopy(std::uint32_t message, std::optional<Replaced>& replaced) {
+  std::uint16_t waiting = 0;
+  const bool is_read = VisitItems(message, [&](const StoredRecord& copy) {
+    const ItemRecord item(copy.bytes);
+    const bool is_nobodys = item.state() == ItemState::kWasteBasket && item.seat() == 0;
+    if (is_nobodys && item.whole() != 0) waiting = item.recipient();
+    return false;
+  });
+  return is_read && (waiting == 0 || DeleteItem(message, waiting, false, replaced) != DeleteResult::kFailed);
 }
 
 MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t recipient, bool force) {
@@ -186,44 +239,13 @@ MailBase::DeleteResult MailBase::DeleteItem(std::uint32_t message, std::uint16_t
   ItemRecord item(record.bytes);
   if (found == Found::kNone || item.state() != ItemState::kWasteBasket)
     return change.Commit() ? DeleteResult::kGone : DeleteResult::kFailed;
-  bool may_come_again = item.MayBeOnServer();
-  // Another copy keeps the message known. Where a newer message has this copy's text, only this one says so.
-  const bool is_plain = may_come_again && item.whole() == 0;
-  if (is_plain && !VisitItems(message, [&](const StoredRecord& copy) {
-        return may_come_again = ItemRecord(copy.bytes).recipient() == recipient;
-      }))
-    return DeleteResult::kFailed;
-  const bool is_joined_section = item.whole() != 0 && item.set() != 0;
-  if (!may_come_again && item.seat() == 0 && is_joined_section) {
-    // The mailbox of these sections may only be elsewhere for a while. They would make their letter a second time.
-    const std::optional<ServerCopy> whole = CheckServerCopy(item.whole());
-    if (!whole) return DeleteResult::kFailed;
-    may_come_again = whole->is_wanted;
-  }
-  const bool is_kept = may_come_again && !force;
-  const Found needed = is_kept || item.whole() == 0 ? Found::kNone : PassOnText(item, replaced);
+  Found needed = force ? Found::kNone : FindOnServer(item);
+  if (needed == Found::kNone && item.whole() != 0) needed = PassOnText(item, replaced);
   if (needed == Found::kFailed) return DeleteResult::kFailed;
-  if (is_kept || needed == Found::kFound) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
+  if (needed == Found::kFound) return change.Commit() ? DeleteResult::kMirrored : DeleteResult::kFailed;
 
-  released_id_ = item.id_reference();
-  released_set_ = item.set();
-  bool done = ReleaseMessage(true, message);
-  for (std::uint32_t reference : {item.id_reference().value(), item.reply_reference().value(), item.set().value()})
-    done = done && (reference == 0 || ReleaseMessage(false, reference));
-  done = done && ReleaseSender(item.sender()) && ReleaseSender(item.address()) && ReleaseSubject(item.subject());
-  for (const Envelope::Recipient& sent_to : Envelope(item.envelope()).recipients)
-    done = done && ReleaseSender(sent_to.address);
-  done = done && SetListKeys(false, Tray::kWasteBasket, item.seat(), item) && DeleteRecord(record, KeysOf(record));
-
-  // A copy that waits in nobody's basket may have been there only because of this one.
-  std::uint16_t waiting = 0;
-  done = done && VisitItems(message, [&](const StoredRecord& copy) {
-           const ItemRecord other(copy.bytes);
-           const bool is_nobodys = other.state() == ItemState::kWasteBasket && other.seat() == 0;
-           if (is_nobodys && other.whole() != 0) waiting = other.recipient();
-           return false;
-         });
-  if (waiting) done = done && DeleteItem(message, waiting, false, replaced) != DeleteResult::kFailed;
+  const bool done = ReleaseReferencesOf(item) && SetTrayKeys(false, item) && DeleteRecord(record, KeysOf(record)) &&
+                    DeleteWaitingCopy(message, replaced);
   return done && change.Commit() ? DeleteResult::kDeleted : DeleteResult::kFailed;
 }
 
