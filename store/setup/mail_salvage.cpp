@@ -14,9 +14,7 @@
 #include "store/setup/finish_rebuilds.h"
 #include "store/setup/kit_cipher.h"
 #include "store/setup/old_mail.h"
-#include "store/setup/rebuilt_files.h"
-#include "store/setup/salvage_steps.h"
-#include "store/setup/spool_scan.h"
+#include "store/setup/spool_salvage.h"
 #include "store/setup/strings.h"
 #include "store/spool/item_copy.h"
 #include "store/spool/mail_block.h"
@@ -88,58 +86,27 @@ class Traces {
   MailBase::LastNumbers last_;
 };
 
-class Salvage {
+class MailSalvage : public SpoolSalvage<MailBase, MailSpool> {
  public:
-  Salvage(const DataPaths& paths, RecordEngine& engine)
-      : paths_(paths),
-        engine_(engine),
-        rebuilt_(paths.mail, "MAILBASE"),
+  MailSalvage(const DataPaths& paths, RecordEngine& engine)
+      : SpoolSalvage(paths, engine, {paths.mail, "MAILBASE", "MSPOOL", ScanMailSpool, FinishMailRebuild},
+                     {texts_, spool_, new_base_, new_spool_}),
         spool_(engine),
         texts_(cipher_, engine),
         old_(cipher_, engine),
         new_spool_(engine),
         new_base_(cipher_, engine) {}
 
-  std::optional<SalvagedMail> Run() {
-    if (!FinishMailRebuild(paths_, engine_)) return std::nullopt;
-    bool done = rebuilt_.Begin() && OpenOld() &&
-                new_base_.Create(rebuilt_.folder() + "MAILBASE", IndexedFile::kCommit, new_spool_) &&
-                new_spool_.Create(rebuilt_.folder() + "MSPOOL", new_base_) && RestoreAll() &&
-                MayLeaveOutUnread(spool_, has_unread_texts_, old_.base(), result_.messages, result_.lost);
-    old_.Close();
-    if (spool_.IsOpen()) spool_.Abandon();
-    if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
-    done = done && new_spool_.Close() && new_base_.Close();
-    if (done && rebuilt_.Complete()) return FinishMailRebuild(paths_, engine_) ? std::optional(result_) : std::nullopt;
-    if (new_spool_.IsOpen()) new_spool_.Abandon();
-    if (new_base_.IsOpen()) new_base_.Abandon();
-    rebuilt_.Discard();
-    return std::nullopt;
-  }
+  const SalvagedMail& result() const { return result_; }
 
  private:
-  bool OpenOld() {
-    const SpoolState state = PrepareSpool(paths_.MailSpool(), paths_.MailBase(), engine_);
-    if (state == SpoolState::kFailed || (state == SpoolState::kReady && !OpenTexts())) return false;
+  void ReadOldBase() override {
     old_.Read(paths_.MailBase(), spool_);
     result_.has_old_base = old_.is_known();
     if (result_.has_old_base) result_.lost = CountMissingTexts(old_.base(), messages_);
-    return true;
   }
-  // They are found by an index made anew.
-  bool OpenTexts() {
-    const std::optional<FoundTexts> found = ScanMailSpool(paths_.MailSpool());
-    if (!found || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
-    FileWriteLock lock(texts_);
-    if (!lock) return false;
-    has_unread_texts_ = found->has_unread;
-    for (const TextKey& key : found->keys) {
-      if (!texts_.AddTextEntry(key)) return false;
-      messages_.insert(key.message());
-    }
-    return lock.End() && (spool_.Open(paths_.MailSpool(), kSalvageFlags, texts_) ||
-                          ReportSalvageFailure(paths_.MailSpool(), text::kSpoolUnreadable));
-  }
+  bool Restore() override { return RestoreAll() && MayLeaveOutUnread(old_.base(), result_.messages, result_.lost); }
+  void CloseOthers() override { old_.Close(); }
 
   // Nobody misses the new files after a crash, and what is appended needs no journal, so all is one transaction.
   bool RestoreAll() {
@@ -425,26 +392,22 @@ class Salvage {
     return new_base_.AddKey(mail_index::kKeptTexts, key) && new_spool_.WriteMessageTexts({bytes}, {.packed = &text});
   }
 
-  const DataPaths& paths_;
-  RecordEngine& engine_;
-  RebuiltFiles rebuilt_;
   KitCipher cipher_;
   MailSpool spool_;
   MailBase texts_;
   OldMail old_;
   MailSpool new_spool_;
   MailBase new_base_;
-  std::set<std::uint32_t> messages_;
   std::map<std::uint32_t, std::uint16_t> boxes_;  // with their owners
   std::set<std::uint16_t> owners_;
-  bool has_unread_texts_ = false;
   SalvagedMail result_;
 };
 
 }  // namespace
 
 std::optional<SalvagedMail> SalvageMail(const DataPaths& paths, RecordEngine& engine) {
-  return Salvage(paths, engine).Run();
+  MailSalvage salvage(paths, engine);
+  return salvage.Run() ? std::optional(salvage.result()) : std::nullopt;
 }
 
 }  // namespace store

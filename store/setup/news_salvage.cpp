@@ -13,10 +13,7 @@
 #include "store/records/seat_numbers.h"
 #include "store/setup/damaged_file.h"
 #include "store/setup/finish_rebuilds.h"
-#include "store/setup/rebuilt_files.h"
-#include "store/setup/salvage_steps.h"
-#include "store/setup/spool_scan.h"
-#include "store/setup/strings.h"
+#include "store/setup/spool_salvage.h"
 #include "store/spool/news_block.h"
 #include "store/spool/news_spool.h"
 
@@ -64,12 +61,11 @@ std::optional<std::uint64_t> RecogniseArticle(std::string& bytes) {
   return is_article ? std::optional<std::uint64_t>(article.message()) : std::nullopt;
 }
 
-class Salvage {
+class NewsSalvage : public SpoolSalvage<NewsBase, NewsSpool> {
  public:
-  Salvage(const DataPaths& paths, RecordEngine& engine)
-      : paths_(paths),
-        engine_(engine),
-        rebuilt_(paths.news, "NEWSBASE"),
+  NewsSalvage(const DataPaths& paths, RecordEngine& engine)
+      : SpoolSalvage(paths, engine, {paths.news, "NEWSBASE", "NSPOOL", ScanNewsSpool, FinishNewsRebuild},
+                     {texts_, spool_, new_base_, new_spool_}),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
         spool_(old_groups_, engine),
@@ -78,45 +74,20 @@ class Salvage {
         new_groups_(new_base_, rebuilt_.folder(), engine),
         new_spool_(new_groups_, engine) {}
 
-  std::optional<SalvagedNews> Run() {
-    if (!FinishNewsRebuild(paths_, engine_)) return std::nullopt;
-    const std::string folder = rebuilt_.folder();
-    bool done = rebuilt_.Begin() && OpenOld() &&
-                new_base_.Create(folder + "NEWSBASE", IndexedFile::kCommit, new_spool_) &&
-                new_spool_.Create(folder + "NSPOOL", new_base_) && CopyGroups() && CopyArticles() && CopySettings() &&
-                MayLeaveOutUnread(spool_, has_unread_texts_, base_, result_.articles, result_.lost);
-    if (base_.IsOpen()) base_.Abandon();
-    if (spool_.IsOpen()) spool_.Abandon();
-    if (texts_.IsOpen()) static_cast<void>(texts_.Remove());
-    new_groups_.CloseIdle();
-    done = done && new_spool_.Close() && new_base_.Close() && WithdrawGroupFiles();
-    if (done && rebuilt_.Complete()) return FinishNewsRebuild(paths_, engine_) ? std::optional(result_) : std::nullopt;
-    if (new_spool_.IsOpen()) new_spool_.Abandon();
-    if (new_base_.IsOpen()) new_base_.Abandon();
-    rebuilt_.Discard();
-    return std::nullopt;
-  }
+  const SalvagedNews& result() const { return result_; }
 
  private:
-  bool OpenOld() {
-    const SpoolState state = PrepareSpool(paths_.NewsSpool(), paths_.NewsBase(), engine_);
-    if (state == SpoolState::kFailed || (state == SpoolState::kReady && !OpenTexts())) return false;
+  void ReadOldBase() override {
     result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_);
-    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, articles_);
-    return true;
+    if (result_.has_old_base) result_.lost = CountMissingTexts(base_, messages_);
   }
-  bool OpenTexts() {
-    const std::optional<FoundTexts> found = ScanNewsSpool(paths_.NewsSpool());
-    if (!found || !texts_.Create(rebuilt_.folder() + "TEXTS", 0, spool_)) return false;
-    FileWriteLock lock(texts_);
-    if (!lock) return false;
-    has_unread_texts_ = found->has_unread;
-    for (const TextKey& key : found->keys) {
-      if (!texts_.AddTextEntry(key)) return false;
-      articles_.insert(key.message());
-    }
-    return lock.End() && (spool_.Open(paths_.NewsSpool(), kSalvageFlags, texts_) ||
-                          ReportSalvageFailure(paths_.NewsSpool(), text::kSpoolUnreadable));
+  bool Restore() override {
+    return CopyGroups() && CopyArticles() && CopySettings() && WithdrawGroupFiles() &&
+           MayLeaveOutUnread(base_, result_.articles, result_.lost);
+  }
+  void CloseOthers() override {
+    if (base_.IsOpen()) base_.Abandon();
+    new_groups_.CloseIdle();
   }
 
   std::optional<StoredArticle> Read(std::uint32_t number) {
@@ -148,9 +119,10 @@ class Salvage {
     if (!transaction) return false;
     const bool goes_on = result_.has_old_base && !base_.is_damaged() && new_base_.ContinueFrom(base_);
     DamagedFile file(base_);
-    if (result_.has_old_base) messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
-    std::uint32_t last = articles_.empty() ? 0 : *articles_.rbegin();
-    if (!messages_.places.empty()) last = std::max(last, static_cast<std::uint32_t>(messages_.places.rbegin()->first));
+    if (result_.has_old_base) old_messages_ = file.Find(kByNumber, kKeyLength, RecogniseMessage);
+    std::uint32_t last = messages_.empty() ? 0 : *messages_.rbegin();
+    if (!old_messages_.places.empty())
+      last = std::max(last, static_cast<std::uint32_t>(old_messages_.places.rbegin()->first));
     if (!goes_on && !new_base_.SkipNumbers(last + kMessagesBetween)) return false;
     if (!result_.has_old_base) return transaction.Commit();
     IndexKey first_reader;
@@ -185,8 +157,8 @@ class Salvage {
   // So that the next session neither misses articles nor fetches any again.
   bool RestoreLastArticle(const NewsGroup& group) {
     StoredRecord record;
-    const auto place = messages_.places.find(group.last_article);
-    if (place == messages_.places.end() || !base_.LoadRecord(place->second, record)) return true;
+    const auto place = old_messages_.places.find(group.last_article);
+    if (place == old_messages_.places.end() || !base_.LoadRecord(place->second, record)) return true;
     const std::string id(MessageRecord(record.bytes).id());
     const std::optional<BaseFile::KnownMessage> mention = new_base_.AddReference(id, 1, group.last_article);
     return mention && new_base_.SetLastArticle(group.number, group.last_article_number(), id) &&
@@ -235,11 +207,11 @@ class Salvage {
   // files are open at once.
   bool CopyArticles() {
     constexpr std::size_t kMostArticles = 5000, kMostGroups = 100;
-    for (auto next = articles_.begin(); next != articles_.end();) {
+    for (auto next = messages_.begin(); next != messages_.end();) {
       FileTransaction transaction({&new_base_, &new_spool_});
       if (!transaction) return false;
       std::set<std::uint32_t> groups;
-      for (std::size_t i = 0; i < kMostArticles && groups.size() < kMostGroups && next != articles_.end();
+      for (std::size_t i = 0; i < kMostArticles && groups.size() < kMostGroups && next != messages_.end();
            ++i, ++next) {
         std::optional<StoredArticle> article = Read(*next);
         if (!article) {
@@ -324,28 +296,25 @@ class Salvage {
         groups_, [this](const auto& group) { return rebuilt_.Withdraw(GroupFileName(group.second, group.first)); });
   }
 
-  const DataPaths& paths_;
-  RecordEngine& engine_;
-  RebuiltFiles rebuilt_;
   NewsBase texts_;
   GroupFiles old_groups_;
   NewsSpool spool_;
   NewsBase base_, new_base_;
   GroupFiles new_groups_;
   NewsSpool new_spool_;
-  std::set<std::uint32_t> articles_;
   std::map<std::uint32_t, std::string> groups_;
-  DamagedFile::Records messages_;
+  DamagedFile::Records old_messages_;
   std::unordered_map<std::uint64_t, TimeValue> arrivals_;
   Numbers unsubscribed_;
-  bool knows_readers_ = false, has_unread_texts_ = false;
+  bool knows_readers_ = false;
   SalvagedNews result_;
 };
 
 }  // namespace
 
 std::optional<SalvagedNews> SalvageNews(const DataPaths& paths, RecordEngine& engine) {
-  return Salvage(paths, engine).Run();
+  NewsSalvage salvage(paths, engine);
+  return salvage.Run() ? std::optional(salvage.result()) : std::nullopt;
 }
 
 }  // namespace store
