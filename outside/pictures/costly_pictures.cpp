@@ -26,9 +26,23 @@ std::uint64_t NumberAt(std::string_view bytes, std::uint64_t at, std::size_t siz
 
 // ---- PNG
 
-constexpr std::size_t kPngSignature = 8, kChunkHead = 8, kChunkSum = 4, kPngHeader = 13;
+constexpr std::size_t kPngSignature = 8, kChunkHead = 8, kChunkSum = 4;
 constexpr std::string_view kHeaderChunk = "IHDR", kDataChunk = "IDAT", kEndChunk = "IEND";
 constexpr std::string_view kPixelChunks[] = {kHeaderChunk, "PLTE", "tRNS", kDataChunk, kEndChunk};
+
+struct PngChunk {
+  std::string_view type, data, whole;
+};
+
+// Removes the first chunk from the bytes. None behind the last one.
+std::optional<PngChunk> TakeChunk(std::string_view& png) {
+  if (png.size() < kChunkHead) return std::nullopt;
+  const std::uint64_t length = NumberAt(png, 0, 4, ByteOrder::kBigEndian);
+  const PngChunk chunk{png.substr(4, 4), png.substr(kChunkHead, length),
+                       png.substr(0, kChunkHead + length + kChunkSum)};
+  png = chunk.type == kEndChunk ? std::string_view() : png.substr(chunk.whole.size());
+  return chunk;
+}
 
 // The most bytes that the rows can take, with a filter byte for each row of each of the seven passes.
 std::uint64_t MostUnpacked(std::string_view header) {
@@ -182,20 +196,22 @@ bool HasRepeatedStrips(std::string_view tiff) {
 }
 
 std::string KeepPixelChunks(std::string_view png) {
-  constexpr std::uint64_t kSurplus = 1 << 20;
   std::string kept(png.substr(0, kPngSignature));
-  std::optional<DataMeter> meter;
-  for (png.remove_prefix(kept.size()); png.size() >= kChunkHead;) {
-    const std::uint64_t length = NumberAt(png, 0, 4, ByteOrder::kBigEndian);
-    const std::string_view type = png.substr(4, 4), chunk = png.substr(0, kChunkHead + length + kChunkSum);
-    const std::string_view data = chunk.substr(kChunkHead, length);
-    if (type == kHeaderChunk && !meter && data.size() >= kPngHeader) meter.emplace(MostUnpacked(data) + kSurplus);
-    if (type == kDataChunk && meter && !meter->Add(data)) return {};
-    if (std::ranges::find(kPixelChunks, type) != std::end(kPixelChunks)) kept += chunk;
-    if (type == kEndChunk) break;
-    png.remove_prefix(chunk.size());
-  }
+  png.remove_prefix(kept.size());
+  while (const std::optional<PngChunk> chunk = TakeChunk(png))
+    if (std::ranges::find(kPixelChunks, chunk->type) != std::end(kPixelChunks)) kept += chunk->whole;
   return kept;
+}
+
+bool HasSurplusPixels(std::string_view png) {
+  constexpr std::uint64_t kUsualSurplus = 1 << 12;
+  std::optional<DataMeter> meter;
+  png.remove_prefix(std::min(kPngSignature, png.size()));
+  while (const std::optional<PngChunk> chunk = TakeChunk(png)) {
+    if (chunk->type == kHeaderChunk && !meter) meter.emplace(MostUnpacked(chunk->data) + kUsualSurplus);
+    if (chunk->type == kDataChunk && meter && !meter->Add(chunk->data)) return true;
+  }
+  return false;
 }
 
 }  // namespace outside

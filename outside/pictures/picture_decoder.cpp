@@ -13,6 +13,7 @@ namespace outside {
 namespace {
 
 constexpr double kMetresPerInch = 0.0254;
+constexpr int kLongestSide = 1 << 16;  // Scaling computes with numbers that would overflow.
 
 const char* NameOf(PictureFormat format) {
   switch (format) {
@@ -94,13 +95,15 @@ std::optional<PictureSize> PictureReader::SizeOf(int page) {
     const QSize written = source_->reader.size();
     if (!written.isEmpty()) size = {written.width(), written.height()};
   }
-  return size && size->pixels() <= kLargestPage ? size : std::nullopt;
+  if (!size || std::max(size->width, size->height) > kLongestSide || size->pixels() > kLargestPage) return std::nullopt;
+  return size;
 }
 
 std::optional<DecodedPicture> PictureReader::Read(int page, std::size_t most_pixels) {
   const std::optional<PictureSize> size = SizeOf(page);
   if (!size) return std::nullopt;
   if (!source_) return size->pixels() <= most_pixels ? DecodePcx(bytes_) : std::nullopt;
+  if (format_ == PictureFormat::kPng && HasSurplusPixels(bytes_)) return std::nullopt;
 
   QImageReader& reader = source_->reader;
   const QSize full(size->width, size->height);

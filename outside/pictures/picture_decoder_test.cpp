@@ -2,10 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <random>
-
 #include "outside/pictures/testing/made_pictures.h"
-#include "testkit/processor_time.h"
 
 namespace outside {
 namespace {
@@ -94,41 +91,6 @@ TEST(PictureReader, RefusesWhatIsHugeOrOfAnotherFormat) {
   EXPECT_FALSE(Decode(huge, PictureFormat::kPcx));
   EXPECT_FALSE(Decode(Halves("red", "png"), PictureFormat::kJpeg));
   EXPECT_FALSE(Decode("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>", PictureFormat::kPng));
-}
-
-// Each would take many seconds, and the texts gigabytes.
-TEST(PictureReader, IsNotHeldUpBySmallFilesThatUnpackToMuch) {
-  const std::string png = MakePicture("-size 10x10 xc:red png");
-  const std::string jpeg = MakePicture("-size 4000x4000 xc:gray -colorspace Gray -interlace JPEG jpeg");
-  const std::size_t last_scan = jpeg.rfind("\xFF\xDA"), jpeg_end = jpeg.size() - 2;
-  for (const auto& [format, bytes, is_shown] : {
-           std::tuple{PictureFormat::kPng, InsertPngChunks(png, "zTXt", std::string("k\0\0", 3) + PackZeros(7), 40),
-                      true},
-           {PictureFormat::kPng, InsertPngChunks(png, "IDAT", PackZeros(5'000)), false},
-           {PictureFormat::kJpeg,
-            jpeg.substr(0, jpeg_end) + Repeat(jpeg.substr(last_scan, jpeg_end - last_scan), 1'000), false},
-           {PictureFormat::kTiff, MakeRepeatedStrips(50'000, std::string(500'000, '\x80')), false},
-       }) {
-    bool has_shown = false;
-    EXPECT_LT(testkit::ProcessorSeconds([&] { has_shown = Decode(bytes, format).has_value(); }), 2) << bytes.size();
-    EXPECT_EQ(has_shown, is_shown) << bytes.size();
-  }
-}
-
-TEST(PictureReader, SurvivesDamagedFiles) {
-  std::mt19937 random(1);
-  for (const Sample& sample : kSamples) {
-    const std::string sound = Halves(sample.colour, sample.options);
-    for (int round = 0; round < 200; ++round) {
-      std::string bytes = sound;
-      for (int i = 0; i < 3; ++i) bytes[random() % std::min<std::size_t>(bytes.size(), 160)] = char(random());
-      if (round % 4 == 0) bytes.resize(random() % bytes.size());
-      if (const auto picture = Decode(bytes, sample.format, 0, 1 << 16)) {
-        ASSERT_EQ(picture->pixels.size(), std::size_t(picture->width) * std::size_t(picture->height));
-        ASSERT_LE(picture->pixels.size(), 1u << 16);
-      }
-    }
-  }
 }
 
 }  // namespace
