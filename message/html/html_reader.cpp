@@ -47,6 +47,8 @@ constexpr Entity kEntities[] = {
     {'\x9E', "zcaron"}, {'\x9F', "Yuml"},
 };
 
+constexpr int kHighestItem = 0xFFFE;
+
 bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
 
 int ParseAlignment(std::string_view value) {
@@ -105,6 +107,12 @@ constexpr std::pair<std::string_view, char32_t> kOtherEntities[] = {
     {"apos;", '\''},   {"ensp;", 0x2002}, {"emsp;", 0x2003}, {"thinsp;", 0x2009}, {"zwnj;", 0x200C},
     {"zwj;", 0x200D},  {"lrm;", 0x200E},  {"rlm;", 0x200F},  {"larr;", 0x2190},   {"uarr;", 0x2191},
     {"rarr;", 0x2192}, {"darr;", 0x2193}, {"minus;", 0x2212}};
+
+// A list may go on with the numbers of one above it.
+int FirstItem(const HtmlTag& list) {
+  if (list.name != HtmlTag::kOl) return 0;
+  return int(std::clamp<std::uint32_t>(ParseWholeNumber(list.Get("start")).value_or(1), 1, kHighestItem));
+}
 
 bool IsHeading(int tag) { return tag >= HtmlTag::kH1 && tag <= HtmlTag::kH6; }
 
@@ -327,7 +335,7 @@ TextFormat HtmlReader::CurrentFormat() const {
     format.set_kind(TextFormat::kImageLink);
   else if (state_.links > 0 && !state_.link.empty())
     format.set_kind(TextFormat::kLink);
-  if (state_.item >= 0) format.item = std::uint16_t(std::min(state_.item, 0xFFFE));
+  if (state_.item >= 0) format.item = std::uint16_t(std::min(state_.item, kHighestItem));
   return format;
 }
 
@@ -579,7 +587,7 @@ void HtmlReader::HandleOpening(const HtmlTag& tag) {
     case kOl:
     case kUl:
       state_.starts_item = false;
-      state_.lists.push_back(tag.name == kOl ? 1 : 0);
+      state_.lists.push_back(FirstItem(tag));
       CloseParagraph();
       break;
     default:

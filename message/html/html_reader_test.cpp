@@ -47,6 +47,8 @@ TEST(HtmlReader, ReadsTexts) {
            {"<P>one<P>two", "/one//two//"},
            {"<p align=right>end", "/[@251 end]//"},
            {"<OL><LI>a<LI>b<UL><LI>c</UL>d</OL>e", "[*@1#1 a]/[*@1#2 b]/[*@2#0 c]/[@1#2 d]/e"},
+           {"<ol><li>a</ol>b<ol start=2><li>c<li>d</ol>", "[*@1#1 a]/b/[*@1#2 c]/[*@1#3 d]/"},
+           {"<ol start=-1><li>a</ol><ol start=4294967295><li>b<li>c</ol>", "[*@1#1 a]/[*@1#65534 b]/[*@1#65534 c]/"},
            {"<FONT SIZE=+2>x</FONT></FONT></OL>y", "[5 x]/y"},
            {"<BASEFONT SIZE=+2>x<h1 align=center>y</h1>", "[2 x]//[b7@252 y]//"},
            {"<title>no</title><head><title>t</title></head><body>x", "nox"},
