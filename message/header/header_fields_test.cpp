@@ -189,6 +189,7 @@ TEST(DeliveryReport, TellsPeopleAndPrograms) {
   ASSERT_TRUE(report);
   EXPECT_TRUE(report->attach_message);
   EXPECT_TRUE(report->fields.parsed.IsDeliveryReport());
+  EXPECT_THAT(report->lines, Contains("Subject: Delivery Status Notification"));  // Filters know it by that.
   EXPECT_THAT(report->lines, Contains("To: <ann@example.com>"));
   EXPECT_THAT(report->lines, Contains("bob@example.com"));
   EXPECT_THAT(report->lines, Contains("  >>> RCPT TO:<bob@example.com>"));
@@ -220,6 +221,7 @@ TEST(DispositionReport, TellsWhatTheUserDid) {
   request.disposition = kManualAction | kDisplayed | kError | kWarning;
   const Report report = BuildDispositionReport(request);
   EXPECT_TRUE(report.fields.parsed.IsDispositionReport());
+  EXPECT_THAT(report.lines, Contains("Subject: Message Disposition Notification"));
   EXPECT_THAT(report.lines, Contains("To: Ann <ann@example.com>"));
   EXPECT_THAT(report.lines, Contains("The message sent on Tue, 15 Dec 1998 13:45:10 +0100 to bob@example.com "));
   EXPECT_THAT(report.lines, Contains("Original-Message-ID: <1@example.com>"));

@@ -137,7 +137,7 @@ std::optional<Report> BuildDeliveryReport(DeliveryReportRequest request) {
   Report report;
   report.attach_message = request.attach_message && HasOutcome(request, Recipient::kFailed);
   report.fields.from = JoinAddress(request.reporter, request.host);
-  report.fields.subject = is_receipt ? "Return Receipt" : "Delivery report";
+  report.fields.subject = is_receipt ? "Return Receipt" : "Delivery Status Notification";
   report.fields.to = is_receipt ? FormatMailboxes(request.reported->return_receipt) : Lines{request.recipient};
   BeginReport(report, "delivery-status", 0, request.host);
 
@@ -202,7 +202,7 @@ Report BuildDispositionReport(const DispositionReportRequest& request) {
   const MessageHeader& reported = *request.reported;
   Report report;
   report.fields.from = request.reporter;
-  report.fields.subject = "Receipt";
+  report.fields.subject = "Message Disposition Notification";
   report.fields.to = FormatMailboxes(reported.notification);
   BeginReport(report, "disposition-notification", request.author, request.domain);
 
