@@ -176,9 +176,11 @@ ContentSniffer::ContentSniffer(PartData* data, std::string_view file_name, std::
   statistics_ = Count(*data);
   const std::size_t position = data->position();
   data->Seek(0);
-  Examine(data->NextSegment(), file_name);
+  const std::string_view start = data->NextSegment();
+  Examine(start, file_name);
+  const bool is_pdf = start.starts_with("%PDF-");  // It may consist of plain lines, but names their places in bytes.
   data->Seek(position);
-  if (kind_ == KindUnknown && statistics_.nuls + statistics_.controls == 0 &&
+  if (kind_ == KindUnknown && !is_pdf && statistics_.nuls + statistics_.controls == 0 &&
       (statistics_.line_ends == kCrLf || statistics_.line_ends == kLf)) {
     type_ = "text";
     subtype_ = "plain";

@@ -51,6 +51,7 @@ TEST(ContentSniffer, KnowsTexts) {
            {bare, "text", ContentSniffer::kLf, true, true},
            {bare + "\xC3\x84\xC3\x9F \xE2\x80\x93 \xE2\x80\x9C\n", "text", ContentSniffer::kLf, true, true},  // UTF-8
            {bare + "\x93 \x96 \x80\n", "text", ContentSniffer::kLf, true, true},  // Windows-1252
+           {"%PDF-1.4\n" + bare, "application", ContentSniffer::kLf, true, true},
            {binary, "application", ContentSniffer::kNoLines, false, false},
            {std::string(), "application", ContentSniffer::kNoLines, false, false},
        }) {
