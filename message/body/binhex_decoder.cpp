@@ -78,6 +78,7 @@ bool BinHexDecoder::Decode(std::string_view line, std::string& bytes) {
     const std::uint8_t digit = kDigits[std::uint8_t(c)];
     if (digit == kNoDigit) Record(kUnknownCharacter);
     if (char byte; group_.Add(digit & 63, byte)) Expand(byte);
+    if (!in_data_ && !failed_) ParseHeader();
   }
   TakeData(bytes);
   return false;
@@ -90,7 +91,9 @@ void BinHexDecoder::ParseHeader() {
   const std::string_view header = std::string_view(expanded_).substr(0, size);
   name_ = header.substr(1, name_length);
   data_left_ = BigEndian(header.substr(size - 10, 4));
-  const bool is_sound = BinHexCrc(0, header.substr(0, size - 2)) == BigEndian(header.substr(size - 2));
+  // Other characters make it a text, whose checksum is right now and then.
+  const bool is_sound =
+      error_ == kNoData && BinHexCrc(0, header.substr(0, size - 2)) == BigEndian(header.substr(size - 2));
   if (!is_sound || data_left_ > 0x7FFFFFFF) {
     error_ = is_sound ? kInvalid : kWrongChecksum;
     failed_ = true;
@@ -102,7 +105,6 @@ void BinHexDecoder::ParseHeader() {
 }
 
 void BinHexDecoder::TakeData(std::string& bytes) {
-  if (!in_data_) ParseHeader();
   if (failed_) return;
   if (in_data_) {
     const std::string_view data = std::string_view(expanded_).substr(0, data_left_);
