@@ -51,7 +51,7 @@ bool AttachmentScan::IsPlainFile(const PartHeader& part) {
 
 bool AttachmentScan::WalkMultipart(const PartHeader& part, const std::string& boundary) {
   const std::size_t open = state_.boundaries.size();
-  state_.boundaries.push_back(boundary);
+  OpenBoundary(boundary);
   if (!FeedText()) return false;
   while (!is_closing_ && outer_boundaries_ == 0) {
     PartHeader child;

@@ -145,6 +145,22 @@ TEST(HostileMime, TakesTimeInLineWithItsSize) {
   }
 }
 
+// Every line that is joined to the next one is a place to go back to.
+TEST(HostileMime, LongBoundariesCostNothingForEachLine) {
+  constexpr int kLevels = 17;
+  const double growth = testkit::GrowthOfTime(40'000, [](std::size_t size) {
+    std::string message = "From: ann@example.com\nMIME-Version: 1.0\n";
+    for (int level = 0; level < kLevels; ++level) {
+      const std::string boundary = std::to_string(level) + std::string(size / kLevels / 2, 'b');
+      message += "Content-Type: multipart/mixed; boundary=" + boundary + "\n\n--" + boundary + "\n";
+    }
+    message += "Content-Transfer-Encoding: quoted-printable\n\n";
+    while (message.size() < 2 * size) message += "a=\n";
+    EXPECT_TRUE(ReadMessage{message}.succeeded);
+  });
+  EXPECT_LT(growth, testkit::kMostGrowth);
+}
+
 TEST(HostileMime, TakesMemoryInLineWithItsSize) {
   constexpr std::size_t kSize = 1 << 19, kMost = 100 << 20;
   for (const Repeated& message : RepeatedPieces()) {

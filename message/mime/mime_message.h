@@ -40,7 +40,7 @@ class ShownMessage {
   };
 
   virtual ~ShownMessage() = default;
-  // Copies the text up to the next part view and returns that part, or nothing at the end.
+  // Returns the next lines, or the part view that stands before them; nothing at the end.
   virtual std::optional<Part> CopyText(DisplayText& to) = 0;
 };
 
@@ -83,12 +83,14 @@ class MimeMessage {
     // The place in the source.
     std::size_t line_number = 0;  // lines read so far
     bool at_end = false;
-    bool reads_again = false;             // the current line comes once more
-    bool line_end_owed = false;           // by the last decoded line, if more follows
-    int enclosure_depth = 0;              // enclosed messages
-    bool awaits_digest = false;           // a line of hyphens may begin one
-    std::vector<std::string> boundaries;  // of the open multiparts, the innermost last
-    int implicit_count = 0;               // of them: those that stood within plain text
+    bool reads_again = false;    // the current line comes once more
+    bool line_end_owed = false;  // by the last decoded line, if more follows
+    int enclosure_depth = 0;     // enclosed messages
+    bool awaits_digest = false;  // a line of hyphens may begin one
+    // Those of the open multiparts, the innermost last. They are shared, since the state is copied for many lines and a
+    // stranger chooses their length.
+    std::vector<std::shared_ptr<const std::string>> boundaries;
+    int implicit_count = 0;  // of them: those that stood within plain text
 
     // The place in the text that is shown.
     const DisplayText* text = nullptr;  // the text that received the last line
@@ -118,6 +120,7 @@ class MimeMessage {
   [[nodiscard]] bool NextLine(bool check_eight_bit = false);  // at the end the line is empty
   // Whether the current line ends the part that is being read. Then is_closing_ and outer_boundaries_ say how.
   bool EndsPart();
+  void OpenBoundary(std::string_view boundary);
   [[nodiscard]] bool SkipLines();  // up to a boundary
   Place SavePosition() const;
   void RestorePosition(const Place& place);  // the current line is the one of that moment

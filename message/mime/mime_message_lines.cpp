@@ -85,7 +85,7 @@ std::optional<MimeMessage::Boundary> MimeMessage::FindBoundary(std::string_view 
   const bool is_implicit = finds_implicit_ && IsSeparatorLine(line);
   if (!is_implicit) line.remove_prefix(2);
   for (std::size_t outer = 0; outer < state_.boundaries.size(); ++outer) {
-    const std::string& boundary = state_.boundaries[state_.boundaries.size() - 1 - outer];
+    const std::string& boundary = *state_.boundaries[state_.boundaries.size() - 1 - outer];
     if (!line.starts_with(boundary)) continue;
     std::string_view rest = line.substr(boundary.size());
     const bool is_closing = rest.starts_with("--");
@@ -124,6 +124,10 @@ bool MimeMessage::EndsPart() {
   state_.line_end_owed = false;
   found_digest_ = true;
   return true;
+}
+
+void MimeMessage::OpenBoundary(std::string_view boundary) {
+  state_.boundaries.push_back(std::make_shared<const std::string>(boundary));
 }
 
 bool MimeMessage::SkipLines() {
@@ -175,7 +179,7 @@ bool MimeMessage::OpensImplicitPart() {
     const Place behind = SavePosition();
     if (NextLine() && IsKnownHeaderLine(line_)) {
       RestorePosition(behind);
-      state_.boundaries.push_back(place.line);
+      OpenBoundary(place.line);
       ++state_.implicit_count;
       state_.line_end_owed = false;
       return true;

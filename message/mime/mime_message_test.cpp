@@ -33,6 +33,8 @@ TEST(MimeMessage, ShowsTheTreeOfParts) {
       {"two texts without line ends between them", kMixed + Join({"--XX", "", "one", "--XX", "", "two", "--XX--"}),
        "one\ntwo"},
       {"no boundary ever comes", kMixed + Join({"all of it", "is text"}), "all of it\nis text\n"},
+      {"only the closing boundary comes", kMixed + Join({"all of it", "--XX--", "is text"}),
+       "all of it\n--XX--\nis text\n"},
       {"an outer boundary ends the inner multipart",
        kMixed + Join({"--XX", "Content-Type: multipart/mixed; boundary=YY", "", "--YY", "", "inner", "--XX", "",
                       "outer", "--XX--"}),
@@ -59,6 +61,11 @@ TEST(MimeMessage, ShowsTheTreeOfParts) {
       {"the same without its end is text",
        "From: ann@example.com\nSubject: x\n\n" + separator + "\nFrom: eve@example.com\n\nHi\n",
        separator + "\nFrom: eve@example.com\n\nHi\n"},
+      {"a text whose characters make a right checksum behind a BinHex line",
+       "From: ann@example.com\n\n(This file must be converted with BinHex 4.0)\n:\n"
+       "- word5.\nword6.\nword7.\nword8.\n" +
+           separator + "\nBye\n",
+       "(This file must be converted with BinHex 4.0)\n:\n- word5.\nword6.\nword7.\nword8.\n" + separator + "\nBye\n"},
       {"a digest in plain text",
        "From: ann@example.com\nSubject: x\n\nContents\n" + std::string(70, '-') +
            "\n\nFrom: eve@example.com\nDate: Tue, 15 Dec 1998 10:00:00 +0100\n\none\n" + std::string(30, '-') +
@@ -237,24 +244,21 @@ TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
 
 TEST(MimeMessage, CopiesWhatIsShownAlready) {
   struct Window : ShownMessage {
-    std::optional<Part> CopyText(DisplayText& to) override {
-      CharsetConverter converter;
-      to.AddText("text", CharsetConverter::kLatin1, converter);
-      if (parts.empty()) return {};
-      const Part part = parts.back();
-      parts.pop_back();
-      return part;
+    std::optional<Part> CopyText(DisplayText&) override {
+      return next < parts.size() ? std::optional(parts[next++]) : std::nullopt;
     }
-    std::vector<Part> parts{{.kind = Part::kOther},
-                            {.kind = Part::kText, .text = "link"},
-                            {.kind = Part::kExternalBody},
-                            {.kind = Part::kAttachment, .type = "image", .subtype = "gif"}};
+    const std::vector<Part> parts{{.kind = Part::kOther, .text = "two"},  // hidden sections
+                                  {.kind = Part::kOther, .text = "letters"},
+                                  {.kind = Part::kAttachment, .type = "image", .subtype = "gif"},
+                                  {.kind = Part::kText, .text = "more"},
+                                  {.kind = Part::kExternalBody}};
+    std::size_t next = 0;
   } window;
   const ReadMessage read("From: a@example.com\n\nHi\n", ReadPurpose::kQuoting,
                          [&](StoredMessage& stored, auto&) { stored.shown = &window; });
   EXPECT_EQ(read.shown,
-            "text\n[ A MIME image / gif part was included here. ]\n"
-            "text\n[ A MIME message / external-body part was included here. ]\ntextlinktexttext");
+            "two\nletters\n[ A MIME image / gif part was included here. ]\n"
+            "more\n[ A MIME message / external-body part was included here. ]\n");
 }
 
 // Only the note is left in place of an attachment that the user removed.

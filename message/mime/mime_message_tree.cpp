@@ -238,9 +238,9 @@ bool MimeMessage::ReadMultipart(DisplayText& text, PartHeader& part) {
   const std::string boundary = part.TypeParameter("boundary");
   if (!boundary.empty()) {
     const std::size_t open = state_.boundaries.size();
-    state_.boundaries.push_back(boundary);
+    OpenBoundary(boundary);
     if (!SkipLines()) return false;
-    if (!state_.at_end && outer_boundaries_ == 0) {
+    if (!is_closing_ && outer_boundaries_ == 0) {
       const std::string protocol = part.TypeParameter("protocol");
       const auto view = parts_->MakeMultipart(text, {part.subtype, protocol, part.description, part.id});
       const std::optional<std::size_t> signature = state_.signature;
@@ -271,7 +271,7 @@ bool MimeMessage::ReadChildren(DisplayText& text, PartHeader& part, MultipartVie
   const bool is_signed =
       EqualsNoCase(part.subtype, "signed") && EqualsNoCase(part.TypeParameter("protocol"), "application/pgp-signature");
   PgpView* frame = nullptr;
-  if (is_signed && !is_closing_) {
+  if (is_signed) {
     auto block = std::make_shared<PgpBlock>();
     block->kind = PgpBlock::kCapture;
     signed_parts_.push_back({block, state_.line_number});
@@ -429,7 +429,7 @@ bool MimeMessage::ReadDigestText(DisplayText& text) {
   digest.type = "multipart";
   digest.subtype = "digest";
   digest.decoder = &identity_;
-  state_.boundaries.emplace_back(kDigestBoundary);
+  OpenBoundary(kDigestBoundary);
   const auto view = parts_->MakeMultipart(text, {.subtype = digest.subtype});
   int count = 0;
   while (!state_.at_end) {
@@ -504,18 +504,17 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
 }
 
 bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
-  for (std::size_t start = text.Position(); const auto part = shown.CopyText(text); start = text.Position()) {
-    if (text.Position() != start) {
-      state_.text = &text;
-      state_.at_line_start = false;  // as far as is known
-    }
-    if (part->kind == ShownMessage::Part::kAttachment)
+  using Part = ShownMessage::Part;
+  while (const std::optional<Part> part = shown.CopyText(text)) {
+    if (part->kind == Part::kAttachment) {
       AddSummary(text,
                  part->summary.empty() ? FormatRes(text::kMimePartSummary, part->type, part->subtype) : part->summary);
-    else if (part->kind == ShownMessage::Part::kExternalBody)
+    } else if (part->kind == Part::kExternalBody) {
       AddSummary(text, FormatRes(text::kMimePartSummary, "message", "external-body"));
-    else
+    } else if (!part->text.empty()) {
+      BeginLine(text);
       AddTextRun(text, part->text);
+    }
   }
   return true;
 }
