@@ -61,10 +61,12 @@ void DisplayPartFactory::Insert(TextModel& text, std::unique_ptr<AttachmentPart>
     opens = has_contents && opening.is_wanted;
   } else if (opening.is_wanted && GetDisplayEnvironment().shows_pictures &&
              part->file().data->size() <= kLargestShownUnasked) {
-    const auto& pages = part->EnsurePicture(PixelsLeft());
+    const std::size_t shown = ShownPixels();
+    const std::size_t used = std::min(shown + wasted_pixels_, kMostPixelsUnasked);
+    const auto& pages = part->EnsurePicture(kMostPixelsUnasked - used);
     opens = part->HasWholePicture();
     if (opens) {
-      shown_pictures_.insert(shown_pictures_.end(), pages.begin(), pages.end());
+      shown_pictures_.push_back({pages.front(), shown + part->DecodedPixels()});
     } else {
       wasted_pixels_ += part->DecodedPixels();
       part->DropPicture();
@@ -74,12 +76,10 @@ void DisplayPartFactory::Insert(TextModel& text, std::unique_ptr<AttachmentPart>
   if (opens) inserted.Expand();
 }
 
-// Pictures that were dropped when the reading went back don't count.
-std::size_t DisplayPartFactory::PixelsLeft() const {
-  std::size_t used = wasted_pixels_;
-  for (const auto& shown : shown_pictures_)
-    if (const auto picture = shown.lock()) used += picture->pixel_count();
-  return kMostPixelsUnasked - std::min(used, kMostPixelsUnasked);
+// Pictures that were dropped when the reading went back don't count. They are always the last ones.
+std::size_t DisplayPartFactory::ShownPixels() {
+  while (!shown_pictures_.empty() && shown_pictures_.back().first_page.expired()) shown_pictures_.pop_back();
+  return shown_pictures_.empty() ? 0 : shown_pictures_.back().pixels_so_far;
 }
 
 void DisplayPartFactory::AddForwarded(Text& text, const message::ForwardedInfo& info) {

@@ -45,10 +45,15 @@ class DisplayPartFactory : public message::PartFactory {
     bool may_be_left_out = false;
   };
   void Insert(TextModel& text, std::unique_ptr<AttachmentPart> part, Opening opening);
-  std::size_t PixelsLeft() const;
+  std::size_t ShownPixels();
+
+  struct ShownPicture {
+    std::weak_ptr<const PictureImage> first_page;
+    std::size_t pixels_so_far;  // with those of the pictures before it
+  };
 
   const Medium medium_;
-  std::vector<std::weak_ptr<const PictureImage>> shown_pictures_;
+  std::vector<ShownPicture> shown_pictures_;
   std::size_t wasted_pixels_ = 0;  // of damaged pictures, which take as long
 };
 

@@ -12,6 +12,7 @@ using outside::PictureFormat;
 
 constexpr int kScreenResolution = 96;
 constexpr int kFaxScreenResolution = 100;  // so that the pixels of a standard fax are merged evenly
+constexpr int kLeastFaxResolution = 50;    // With less, a few pixels would fill the window many times over.
 constexpr int kQuarterTurn = 90, kHalfTurn = 180, kFullTurn = 360;
 constexpr int kMostPages = 1000;
 
@@ -97,7 +98,9 @@ PictureImage::PictureImage(Source source, const outside::DecodedPicture& decoded
       resolution_{decoded.x_resolution, decoded.y_resolution} {
   Keep(decoded);
   if (resolution_.cx == 0 || resolution_.cy == 0) resolution_ = {};
-  if (!decoded.is_black_and_white || resolution_.cx == resolution_.cy) return;
+  if (!decoded.is_black_and_white || resolution_.cx == resolution_.cy ||
+      std::min(resolution_.cx, resolution_.cy) < kLeastFaxResolution)
+    return;
   resolution_ = {RoundFaxResolution(resolution_.cx), RoundFaxResolution(resolution_.cy)};
   const int screen = IsStandardFax(resolution_) ? kFaxScreenResolution : kScreenResolution;
   fax_screen_ = {screen, screen};
@@ -109,7 +112,7 @@ void PictureImage::Keep(const outside::DecodedPicture& decoded) const {
   Drop();
   bitmap_ = MakeRotated(decoded, rotation_);
   bitmap_size_ = Turned({decoded.width, decoded.height});
-  kept.pages.push_back(this);
+  place_ = kept.pages.insert(kept.pages.end(), this);
   kept.pixels += PixelsOf(bitmap_size_);
   while (kept.pixels > kMostDecoded && kept.pages.front() != this) kept.pages.front()->Drop();
 }
@@ -117,7 +120,7 @@ void PictureImage::Keep(const outside::DecodedPicture& decoded) const {
 void PictureImage::Drop() const {
   if (!bitmap_) return;
   DeleteObject(std::exchange(bitmap_, nullptr));
-  kept.pages.remove(this);
+  kept.pages.erase(place_);
   kept.pixels -= PixelsOf(bitmap_size_);
 }
 
@@ -149,7 +152,7 @@ void PictureImage::Draw(HDC dc, POINT corner, SIZE size) const {
     if (!decoded) return;
     Keep(*decoded);
   }
-  kept.pages.splice(kept.pages.end(), kept.pages, std::ranges::find(kept.pages, this));
+  kept.pages.splice(kept.pages.end(), kept.pages, place_);
   const HDC source = CreateCompatibleDC(dc);
   SelectObject(source, bitmap_);
   StretchBlt(dc, corner.x, corner.y, size.cx, size.cy, source, 0, 0, bitmap_size_.cx, bitmap_size_.cy, SRCCOPY);

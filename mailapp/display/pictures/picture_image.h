@@ -3,6 +3,7 @@
 // Only the pages that were drawn last stay decoded, since a long fax has more than fit into memory.
 #pragma once
 
+#include <list>
 #include <memory>
 #include <vector>
 
@@ -31,7 +32,6 @@ class PictureImage {
   PictureImage(const PictureImage&) = delete;
   PictureImage& operator=(const PictureImage&) = delete;
 
-  std::size_t pixel_count() const { return std::size_t(pixels_.cx) * std::size_t(pixels_.cy); }
   bool IsFax() const { return fax_screen_.cx != 0; }
   SIZE DisplaySize() const;
   // In the printer's dots, and no larger than the page.
@@ -52,11 +52,12 @@ class PictureImage {
   void Drop() const;
 
   Source source_;
-  mutable HBITMAP bitmap_ = nullptr;  // as it is rotated; null while the page isn't decoded
-  mutable SIZE bitmap_size_{};        // smaller than the page if that is huge
-  SIZE pixels_;                       // before any rotation, like the next two
-  SIZE resolution_;                   // 0: not given
-  SIZE fax_screen_{};                 // what the screen's resolution is taken for; 0 unless it is a fax
+  mutable HBITMAP bitmap_ = nullptr;                        // as it is rotated; null while the page isn't decoded
+  mutable SIZE bitmap_size_{};                              // smaller than the page if that is huge
+  mutable std::list<const PictureImage*>::iterator place_;  // among the decoded pages, while it is one of them
+  SIZE pixels_;                                             // before any rotation, like the next two
+  SIZE resolution_;                                         // 0: not given
+  SIZE fax_screen_{};  // what the screen's resolution is taken for; 0 unless it is a fax
   int zoom_ = kActualSize, rotation_ = 0;
 };
 
