@@ -22,22 +22,29 @@ std::string OneLine(std::string_view escaped) {
   return message::ConvertRawUtf8(text);
 }
 
+// Takes what stands before the mark off the text, and the mark with it. A link may be as long as its letter.
+std::string_view Cut(std::string_view& text, char mark) {
+  const std::string_view cut = text.substr(0, text.find(mark));
+  text.remove_prefix(std::min(cut.size() + 1, text.size()));
+  return cut;
+}
+
 void AddBodyLines(std::string text, std::vector<std::string>& lines) {
   std::erase(text, '\r');
-  do lines.push_back(core::CutToken(text, '\n'));
-  while (!text.empty());
+  std::string_view rest = text;
+  do lines.emplace_back(Cut(rest, '\n'));
+  while (!rest.empty());
 }
 
 }  // namespace
 
-NewMail ParseMailto(std::string_view text) {
-  std::string rest(text);
+NewMail ParseMailto(std::string_view rest) {
   NewMail mail;
-  mail.to = OneLine(core::CutToken(rest, '?'));
+  mail.to = OneLine(Cut(rest, '?'));
   while (!rest.empty()) {
-    const std::string name = core::ToLower(UnescapeUrl(core::CutToken(rest, '=')));
-    const std::string value = core::CutToken(rest, '&');
-    if (core::StartsWithNoCase(rest, kEscapedSeparator)) rest.erase(0, kEscapedSeparator.size());
+    const std::string name = core::ToLower(UnescapeUrl(Cut(rest, '=')));
+    const std::string_view value = Cut(rest, '&');
+    if (core::StartsWithNoCase(rest, kEscapedSeparator)) rest.remove_prefix(kEscapedSeparator.size());
 
     if (name == "subject")
       mail.subject = OneLine(value);
