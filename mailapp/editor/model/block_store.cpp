@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 
 namespace mailapp {
 namespace {
@@ -14,17 +15,23 @@ constexpr std::size_t kSplitSize = kLargestBlock / 2;
 // The block that holds the offset; the last one for the end of the text.
 std::size_t BlockStore::BlockAt(TextOffset offset) const {
   if (last_found_ < blocks_.size()) {
-    const Block& block = blocks_[last_found_];
-    if (offset >= block.start && offset - block.start < block.text.size()) return last_found_;
+    const TextOffset start = StartOf(last_found_);
+    if (offset >= start && offset - start < blocks_[last_found_].text.size()) return last_found_;
   }
-  if (offset >= blocks_.back().start) return last_found_ = blocks_.size() - 1;
-  const auto after = std::ranges::upper_bound(blocks_, offset, {}, &Block::start);
-  return last_found_ = std::size_t(after - blocks_.begin()) - 1;
+  if (offset >= StartOf(blocks_.size() - 1)) return last_found_ = blocks_.size() - 1;
+  const auto indices = std::views::iota(std::size_t{0}, blocks_.size());
+  return last_found_ = *std::ranges::upper_bound(indices, offset, {}, [&](auto index) { return StartOf(index); }) - 1;
+}
+
+void BlockStore::MoveFrom(std::size_t index, std::ptrdiff_t distance) {
+  for (; moved_from_ < index; ++moved_from_) blocks_[moved_from_].start += moved_by_;
+  while (moved_from_ > index) blocks_[--moved_from_].start -= moved_by_;
+  moved_by_ += std::size_t(distance);
 }
 
 BlockStore::Run BlockStore::RunAt(TextOffset offset, std::size_t most) const {
-  const Block& block = blocks_[BlockAt(offset)];
-  const std::size_t first = offset - block.start;
+  const std::size_t index = BlockAt(offset), first = offset - StartOf(index);
+  const Block& block = blocks_[index];
   const std::size_t limit = std::min(most, block.text.size() - first);
   const Style* const styles = block.styles.data() + first;
   std::size_t count = 1;
@@ -36,41 +43,44 @@ void BlockStore::Insert(TextOffset offset, std::string_view text, Style style) {
   if (text.empty()) return;
   // A text that is being loaded fills one block after the other, and none needs to be split.
   if (offset == size_ && (blocks_.empty() || blocks_.back().text.size() >= kSplitSize))
-    blocks_.push_back({size_, {}, {}});
-  const std::size_t index = BlockAt(offset);
+    blocks_.push_back({size_ - moved_by_, {}, {}});
+  const std::size_t index = BlockAt(offset), place = offset - StartOf(index);
   Block& block = blocks_[index];
-  const std::size_t place = offset - block.start;
   block.styles.insert(block.styles.begin() + std::ptrdiff_t(place), text.size(), style);
   block.text.insert(place, text);
   size_ += text.size();
+  MoveFrom(index + 1, std::ptrdiff_t(text.size()));
   SplitIfLarge(index);
-  Renumber(index + 1);
 }
 
 void BlockStore::Erase(TextRange range) {
   if (range.empty()) return;
   const std::size_t first = BlockAt(range.begin), last = BlockAt(range.end - 1);
+  MoveFrom(last + 1, -std::ptrdiff_t(range.size()));
   for (std::size_t index = first; index <= last; ++index) {
     Block& block = blocks_[index];
     const std::size_t from = std::max(range.begin, block.start) - block.start;
     const std::size_t to = std::min(range.end - block.start, block.text.size());
     block.text.erase(from, to - from);
     block.styles.erase(block.styles.begin() + std::ptrdiff_t(from), block.styles.begin() + std::ptrdiff_t(to));
+    block.start = std::min(block.start, range.begin);
   }
   size_ -= range.size();
   const auto begin = blocks_.begin() + std::ptrdiff_t(first), end = blocks_.begin() + std::ptrdiff_t(last + 1);
-  blocks_.erase(std::remove_if(begin, end, [](const Block& block) { return block.text.empty(); }), end);
+  const auto emptied = std::remove_if(begin, end, [](const Block& block) { return block.text.empty(); });
+  moved_from_ -= std::size_t(end - emptied);
+  blocks_.erase(emptied, end);
   JoinWithNext(first);
-  Renumber(first);
 }
 
 void BlockStore::Overwrite(TextOffset offset, std::string_view text, Style style) {
-  Block& block = blocks_[BlockAt(offset)];
-  const std::size_t place = offset - block.start;
+  const std::size_t index = BlockAt(offset), place = offset - StartOf(index);
+  Block& block = blocks_[index];
   std::char_traits<char>::move(block.text.data() + place, text.data(), text.size());
   std::fill_n(block.styles.begin() + std::ptrdiff_t(place), text.size(), style);
 }
 
+// The blocks behind this one are the moved ones.
 void BlockStore::SplitIfLarge(std::size_t index) {
   if (blocks_[index].text.size() <= kLargestBlock) return;
   const Block large = std::move(blocks_[index]);
@@ -80,6 +90,7 @@ void BlockStore::SplitIfLarge(std::size_t index) {
     const auto styles = large.styles.begin() + std::ptrdiff_t(from);
     pieces.push_back({large.start + from, large.text.substr(from, count), {styles, styles + std::ptrdiff_t(count)}});
   }
+  moved_from_ += pieces.size() - 1;
   const auto place = blocks_.erase(blocks_.begin() + std::ptrdiff_t(index));
   blocks_.insert(place, std::make_move_iterator(pieces.begin()), std::make_move_iterator(pieces.end()));
 }
@@ -91,15 +102,7 @@ void BlockStore::JoinWithNext(std::size_t index) {
   block.text += next.text;
   block.styles.insert(block.styles.end(), next.styles.begin(), next.styles.end());
   blocks_.erase(blocks_.begin() + std::ptrdiff_t(index + 1));
-}
-
-void BlockStore::Renumber(std::size_t first) {
-  if (first >= blocks_.size()) return;
-  TextOffset start = first == 0 ? 0 : blocks_[first - 1].start + blocks_[first - 1].text.size();
-  for (Block *block = &blocks_[first], *end = blocks_.data() + blocks_.size(); block != end; ++block) {
-    block->start = start;
-    start += block->text.size();
-  }
+  if (moved_from_ > index + 1) --moved_from_;
 }
 
 }  // namespace mailapp

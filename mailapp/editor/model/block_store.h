@@ -29,17 +29,21 @@ class BlockStore {
 
  private:
   struct Block {
-    TextOffset start = 0;
+    TextOffset start = 0;  // see StartOf
     std::string text;
     std::vector<Style> styles;
   };
 
+  TextOffset StartOf(std::size_t index) const { return blocks_[index].start + (index < moved_from_ ? 0 : moved_by_); }
   std::size_t BlockAt(TextOffset offset) const;
+  void MoveFrom(std::size_t index, std::ptrdiff_t distance);
   void SplitIfLarge(std::size_t index);
   void JoinWithNext(std::size_t index);
-  void Renumber(std::size_t first);
 
   std::vector<Block> blocks_;  // None of them is empty.
+  // The blocks from this one on start that much further on than they say. So edits near each other change only the
+  // blocks between them, and not all that follow.
+  std::size_t moved_from_ = 0, moved_by_ = 0;
   std::size_t size_ = 0;
   mutable std::size_t last_found_ = 0;
 };

@@ -112,8 +112,10 @@ void TextClipboard::Store(const TextModel& source, TextRange range) {
   line_ends.push_back(range.end);
   FormatMarks marks(source, range.begin);
   const bool has_marks = source.has_formats() && HoldsLineEnd(source, range);
+  TextOffset line_start = LineStart(source, range.begin);
   for (const TextOffset end : line_ends) {
     for (const TextRecord& record : source.Records({range.begin, end})) {
+      if (EndsLine(record.type)) line_start = record.end();
       const BlockKind kind = source.MapKind(record.kind());
       if (has_marks) store_->InsertRecord(RecordType::kText, marks.Before(record), {.kind = kind});
       StoreRecord(*store_, record, kind);
@@ -121,7 +123,7 @@ void TextClipboard::Store(const TextModel& source, TextRange range) {
     if (end < range.end) {
       const TextRecord next = *source.At(end);
       const bool is_plain = !next.attributes.format;
-      std::string line_marks = is_plain && IsQuoted(next.kind()) ? QuoteMarksAt(source, LineStart(source, end)) : "";
+      std::string line_marks = is_plain && IsQuoted(next.kind()) ? QuoteMarksAt(source, line_start) : "";
       if (!is_plain && has_marks) line_marks = PlainPrefix(*next.attributes.format, false);
       soft_breaks_.push_back({store_->size(), std::move(line_marks)});
     }

@@ -184,6 +184,17 @@ void TextModel::Put(RecordType type, std::string_view characters, const TextAttr
   if (inserted && view_) inserted->Attach(*view_);
 }
 
+TextModel::Insertion::Insertion(TextModel& text) : text_(text), start_(text.cursor_) {
+  const auto first = text.objects_.begin() + std::ptrdiff_t(text.FirstObjectFrom(start_));
+  behind_.assign(std::make_move_iterator(first), std::make_move_iterator(text.objects_.end()));
+  text.objects_.erase(first, text.objects_.end());
+}
+
+TextModel::Insertion::~Insertion() {
+  for (const auto& object : behind_) object->offset_ += text_.cursor_ - start_;
+  std::ranges::move(behind_, std::back_inserter(text_.objects_));
+}
+
 // Removes the range. Its records and objects go to the receiver's cursor if there is one, or else to the undo log.
 void TextModel::Take(TextRange range, TextModel* receiver) {
   range = Clamp(range);
@@ -289,6 +300,7 @@ std::size_t TextModel::CopyFrom(const TextModel& source, TextRange range, bool k
 std::size_t TextModel::MoveFrom(TextModel& source, TextRange range) {
   const UndoLog::Group group(undo_log_);
   const TextOffset start = cursor_;
+  const Insertion insertion(*this);
   source.Take(range, this);
   return cursor_ - start;
 }

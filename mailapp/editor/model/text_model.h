@@ -160,10 +160,9 @@ class TextModel : public message::DisplayText {
   std::optional<std::string> AskObjects() const { return AskObjects(settings_.is_mime); }
   std::optional<std::string> AskObjects(bool with_mime) const;
   bool OfferUrl(std::string_view reference, bool by_content_id, bool activate);
-  // Turn form feed objects into page breaks: the one at the offset (kTextEnd: the first one), or all from the offset
-  // on.
+  // Turn form feed objects into page breaks: the one at the offset (kTextEnd: the first one), or all between two.
   bool PageObjectToRecord(TextOffset offset);
-  void PageObjectsToRecords(TextOffset offset);
+  void PageObjectsToRecords(TextOffset begin, TextOffset end = kTextEnd);
   // Where a reader's text ends for now: behind its first form feed object, which hides the rest, or else at size().
   TextOffset LimitedTotal() const;
 
@@ -212,6 +211,17 @@ class TextModel : public message::DisplayText {
   void Put(RecordType type, std::string_view characters, const TextAttributes& attributes,
            std::unique_ptr<InlineObject> object = nullptr);
   void Take(TextRange range, TextModel* receiver);
+  // Sets the objects behind the cursor aside, so that a long insertion moves them once and not for each of its records.
+  class Insertion {
+   public:
+    explicit Insertion(TextModel& text);
+    ~Insertion();
+
+   private:
+    TextModel& text_;
+    TextOffset start_;
+    Objects behind_;
+  };
   bool Restyle(TextRange range, TextChange::What what, const std::function<void(TextAttributes&)>& change);
   void Notify(const TextChange& change);
 

@@ -182,6 +182,7 @@ std::size_t TextModel::InsertLines(std::span<const std::string> lines, TextOffse
   const TextOffset start = cursor_;
   const BlockKind kind = kind_;
   if (as_header) kind_ = BlockKind::kHeaderLines;
+  const Insertion insertion(*this);
   for (const std::string& line : lines) InsertHeaderLine(*this, line);
   InsertCode(settings_.writer_text ? RecordType::kLineEnd : RecordType::kListEnd);
   kind_ = kind;

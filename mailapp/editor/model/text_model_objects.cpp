@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "mailapp/editor/model/text_model.h"
-#include "mailapp/editor/model/undo_log.h"
 
 namespace mailapp {
 
@@ -44,19 +43,26 @@ TextOffset TextModel::LimitedTotal() const {
 
 bool TextModel::PageObjectToRecord(TextOffset offset) {
   if (offset >= size()) offset = LimitedTotal() - 1;
-  const std::optional<TextRecord> record = At(offset);
-  if (!record || !record->object || record->object->type() != ObjectType::kFormfeed) return false;
-  const UndoLog::Group group(undo_log_);
-  Seek(offset);
-  Put(RecordType::kPageBreak, {}, record->attributes);
-  Erase({offset + 1, offset + 2});
+  const InlineObject* const object = ObjectAtOffset(offset);
+  if (!object || object->type() != ObjectType::kFormfeed) return false;
+  PageObjectsToRecords(offset, offset + 1);
   return true;
 }
 
-void TextModel::PageObjectsToRecords(TextOffset offset) {
-  const UndoLog::Group group(undo_log_);
-  for (std::size_t index = FirstObjectFrom(offset); index < objects_.size();)
-    if (!PageObjectToRecord(objects_[index]->offset())) ++index;
+// Only a reader's text has them, so there is nothing to undo.
+void TextModel::PageObjectsToRecords(TextOffset begin, TextOffset end) {
+  Objects pages, others;
+  for (auto& object : objects_) {
+    const bool is_page = object->type() == ObjectType::kFormfeed && object->offset() >= begin && object->offset() < end;
+    (is_page ? pages : others).push_back(std::move(object));
+  }
+  objects_ = std::move(others);
+  for (const auto& page : pages) {
+    const TextOffset offset = page->offset();
+    if (view_) page->Detach();
+    store_.Overwrite(offset, "\f", StyleNumber(RecordType::kPageBreak, At(offset)->attributes));
+    Notify({TextChange::kContent, offset, 1, 1});
+  }
 }
 
 }  // namespace mailapp
