@@ -28,7 +28,7 @@ class AttachmentPart : public FilePart {
   std::vector<ButtonInfo> GetButtons() const override;
   bool RunCommand(unsigned command, const PartContext& context) override;
   bool FindByReference(std::string_view reference, bool by_content_id, bool activate) override;
-  bool GuardsSection() const override { return true; }
+  bool GuardsSection() const override { return IsExpanded(); }
   bool ShowsImage() const override { return !picture_.pages.empty(); }
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
   Text GetText() const override;

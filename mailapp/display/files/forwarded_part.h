@@ -20,7 +20,7 @@ class ForwardedPart : public SectionPart {
   std::string GetEndCaption() const override;
   std::vector<ButtonInfo> GetButtons() const override;
   bool RunCommand(unsigned command, const PartContext& context) override;
-  bool GuardsSection() const override { return true; }
+  bool GuardsSection() const override { return IsExpanded(); }
   std::unique_ptr<InlineObject> Clone(TextModel& target, bool keep_identity) const override;
   void ExportText(TextModel& target) const override;
   Text GetText() const override;

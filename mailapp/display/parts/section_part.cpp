@@ -1,6 +1,7 @@
 #include "mailapp/display/parts/section_part.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "core/base/busy_cursor.h"
 #include "core/base/format.h"
@@ -240,7 +241,8 @@ std::unique_ptr<InlineObject> SectionEnd::Clone(TextModel& target, bool) const {
   const auto is_opening = [&](const auto& object) {
     return object->id() == id() && object->offset() < target.cursor();
   };
-  return std::ranges::any_of(target.objects(), is_opening) ? std::make_unique<SectionEnd>(id()) : nullptr;
+  return std::ranges::any_of(target.objects() | std::views::reverse, is_opening) ? std::make_unique<SectionEnd>(id())
+                                                                                 : nullptr;
 }
 
 }  // namespace mailapp

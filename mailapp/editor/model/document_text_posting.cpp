@@ -20,12 +20,13 @@ constexpr int kLongLine = 160;  // In half characters. Longer lines are reported
 
 // Behind the section that an attachment shows its content in, or behind the attachment itself while it is closed.
 TextOffset EndOfPart(const TextModel& text, const InlineObject& part) {
-  for (const auto& object : text.objects()) {
-    if (object->offset() <= part.offset() || object->id() != part.id()) continue;
-    if (object->type() == ObjectType::kSectionEnd) return object->offset() + 1;
-    break;
-  }
-  return part.offset() + 1;
+  const TextOffset behind = part.offset() + 1;
+  if (!part.GuardsSection()) return behind;
+  const auto after =
+      std::ranges::lower_bound(text.objects(), behind, {}, [](const auto& each) { return each->offset(); });
+  const auto next =
+      std::find_if(after, text.objects().end(), [&](const auto& other) { return other->id() == part.id(); });
+  return next != text.objects().end() && (*next)->type() == ObjectType::kSectionEnd ? (*next)->offset() + 1 : behind;
 }
 
 // Walks what is posted, in order: the records, and the places where the window breaks a line.

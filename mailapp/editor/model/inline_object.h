@@ -102,7 +102,7 @@ class InlineObject {
     return false;
   }
 
-  // Sections. The text between an opening object and its section end can't be edited if both return true here.
+  // Sections. Whether one follows it now, up to its section end, that can't be edited.
   virtual bool GuardsSection() const { return false; }
   virtual bool ShowsImage() const { return false; }  // The section is a picture, not text under inspection.
 
