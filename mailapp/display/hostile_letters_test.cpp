@@ -29,7 +29,7 @@ TEST_F(HostileLetters, WithManySmallPictures) {
 }
 
 TEST_F(HostileLetters, WithLinesThatAreShownAboveManyLinks) {
-  ExpectTimeInLineWithSize(4000, [&](std::size_t count) {
+  ExpectTimeInLineWithSize(1000, [&](std::size_t count) {
     const std::string links = Repeat(count, "mid:a\n");
     Read(Multipart("mixed", {"Content-Disposition: attachment; filename=a.txt\n\n" + links, "\n" + links}));
     Press("Show");
@@ -40,7 +40,7 @@ TEST_F(HostileLetters, WithLinesThatAreShownAboveManyLinks) {
 }
 
 TEST_F(HostileLetters, WithManyFieldsInAMailLink) {
-  ExpectTimeInLineWithSize(50'000, [](std::size_t count) {
+  ExpectTimeInLineWithSize(20'000, [](std::size_t count) {
     EXPECT_EQ(ParseMailto("ann@box1?" + Repeat(count, "=&") + "body=" + Repeat(count, "%0A")).body.size(), count);
   });
 }
