@@ -16,72 +16,79 @@ namespace {
 
 constexpr std::string_view kAccess = "ACCESS", kDial = "DIAL", kScript = "Script";
 
-// What a script has given before, by the names of its variables.
-struct EarlierAnswers {
-  EarlierAnswers(const Configuration& configuration, const std::string& provider)
-      : settings(configuration.settings()), site(configuration.site.Read()), provider(provider) {}
-
-  std::string operator[](std::string_view name) const {
+// What was known of a provider before its script ran, by the names of the script's variables.
+struct KnownAnswers {
+  // What the last run has given.
+  std::string Earlier(std::string_view name) const {
     const std::string answer = settings.GetString(kAccess, provider, name);
     return answer.empty() ? site.GetString(kAccess, provider, name) : answer;
   }
+  // What is set now. The user may have changed it since.
+  std::string Present(std::string_view name, const std::string& otherwise = "") const {
+    const auto found = present.find(name);
+    return found == present.end() ? otherwise : found->second;
+  }
 
-  const ProfileStore settings, site;
   const std::string provider;
+  const ProfileStore settings, site;
+  const StartValues present;
 };
 
-// A script may set a variable without asking for it. If it has given the same before, that doesn't undo what the user
-// has changed since then. A password counts only as a password: servers and letters are told everything else.
-ProviderAnswers AnswersOf(const CompiledScript& script, const EarlierAnswers& earlier, const StartValues& present) {
-  const ScriptVariables& variables = script.variables;
-  const auto value = [&](std::string_view name, std::string_view substitute = {}) {
-    const bool is_own = substitute.empty() || variables.ScriptVariable(name);
-    const std::string_view source = is_own ? name : substitute;
-    const std::string given = variables.ValueOf(source), before = earlier[source];
-    const auto set_now = present.find(std::string(name));
-    const ScriptText* const variable = variables.ScriptVariable(source);
-    const bool is_misused = variable && variable->is_secret && !IsPasswordName(name) && !script.HoldsAnswer(source);
-    if (is_misused || script.kept.contains(std::string(name)))
-      return set_now == present.end() ? std::string() : set_now->second;
-    if (set_now == present.end() || (is_own && script.answers.contains(std::string(name)))) return given;
-    return before.empty() || before == given ? set_now->second : given;
-  };
-  // Where the user has put another server since, such as a bridge, only he replaces it: the script's would be told the
-  // login that belongs to his.
-  const auto server = [&](const std::string& name) {
-    const auto set_now = present.find(name);
-    const bool is_users =
-        set_now != present.end() && !set_now->second.empty() && !EqualsNoCase(set_now->second, earlier[name]);
-    return is_users && !script.HoldsAnswer(name) ? set_now->second : value(name);
+// What a setting of the provider becomes. The script's value for it stands in a variable: its own, or a substitute,
+// such as LOGIN for POPUSER. The first rule that fits decides.
+std::string SettingAfter(const CompiledScript& script, const KnownAnswers& known, std::string_view setting,
+                         std::string_view variable) {
+  // Servers and letters are told everything but passwords, so SET MAILDOMAIN = "%PASSWORD%.example" doesn't count. A
+  // login does, even if its question hides what is typed.
+  const ScriptText* const value = script.variables.ScriptVariable(variable);
+  if (value && value->is_secret && !IsPasswordName(setting) && !script.HoldsAnswer(variable))
+    return known.Present(setting);
+
+  const std::string given = script.variables.ValueOf(variable), earlier = known.Earlier(variable),
+                    present = known.Present(setting, given);
+  // The user was asked: he has left his login as it is, or has answered.
+  if (script.kept.contains(setting)) return present;
+  if (script.HoldsAnswer(setting)) return given;
+  // The user has chosen another server since, such as a bridge. The script's must not be told the login for it.
+  const bool is_server = setting.ends_with("SERVER");
+  if (is_server && !present.empty() && !EqualsNoCase(present, earlier)) return present;
+  // The script has completed the user's answer, such as "ann" to "ann@example.com".
+  if (script.answers.contains(setting)) return given;
+  // The script has set it without asking. If it only repeats the last run, the user's changes since then stay.
+  return earlier.empty() || earlier == given ? present : given;
+}
+
+ProviderAnswers AnswersOf(const CompiledScript& script, const KnownAnswers& known) {
+  const auto has = [&](std::string_view variable) { return script.variables.ScriptVariable(variable) != nullptr; };
+  const auto value = [&](std::string_view setting, std::string_view substitute = {}) {
+    return SettingAfter(script, known, setting, substitute.empty() || has(setting) ? setting : substitute);
   };
   ProviderAnswers answers{.mail_domain = value("MAILDOMAIN"),
-                          .pop_server = server("POPSERVER"),
+                          .pop_server = value("POPSERVER"),
                           .pop_user = value("POPUSER", "LOGIN"),
                           .pop_password = value("POPPASSWORD", "PASSWORD"),
-                          .smtp_server = server("SMTPSERVER"),
+                          .smtp_server = value("SMTPSERVER"),
                           .news_user = value("NEWSUSER"),
                           .news_password = value("NEWSPASSWORD"),
                           .entered = script.entered_passwords};
   if (const std::string keep = value("KEEPMAIL"); !keep.empty()) answers.keep_mail = !EqualsNoCase(keep, "NO");
-  if (variables.ScriptVariable("NEWSSERVER")) answers.news_server = server("NEWSSERVER");
+  if (has("NEWSSERVER")) answers.news_server = value("NEWSSERVER");
   return answers;
 }
 
 // A server that takes the place of another one isn't told its password, but the user is asked for the new one's. False
 // when he cancels.
-bool AskForNewPasswords(ScriptUser& user, const EarlierAnswers& earlier, const StartValues& present,
-                        ProviderAnswers& answers) {
-  Secrets known;
+bool AskForNewPasswords(ScriptUser& user, const KnownAnswers& known, ProviderAnswers& answers) {
+  Secrets old_passwords;
   for (const std::string_view name : {"PASSWORD", "POPPASSWORD", "NEWSPASSWORD"}) {
-    known.Add(earlier[name]);
-    if (const auto set_now = present.find(std::string(name)); set_now != present.end()) known.Add(set_now->second);
+    old_passwords.Add(known.Earlier(name));
+    old_passwords.Add(known.Present(name));
   }
-  const auto ask = [&](const std::string& name, const std::string& server, std::string& password) {
-    const auto before = present.find(name);
-    const bool is_replaced =
-        before != present.end() && !before->second.empty() && !server.empty() && !EqualsNoCase(before->second, server);
+  const auto ask = [&](const std::string& old_server, const std::string& server, std::string& password) {
+    const bool is_replaced = !old_server.empty() && !server.empty() && !EqualsNoCase(old_server, server);
     const bool is_entered = std::ranges::find(answers.entered, password) != answers.entered.end();
-    if (!is_replaced || is_entered || known.Mask(password) == password) return true;
+    const bool holds_old_one = old_passwords.Mask(password) != password;  // "a%POPPASSWORD%" does, too.
+    if (!is_replaced || is_entered || !holds_old_one) return true;
     const std::optional<std::string> answer =
         user.Ask({.title = LoadString(text::kNewServerTitle),
                   .lines = {LoadString(text::kScriptNamesServer), server, "", LoadString(text::kGiveServerPassword)},
@@ -92,8 +99,8 @@ bool AskForNewPasswords(ScriptUser& user, const EarlierAnswers& earlier, const S
     if (!password.empty()) answers.entered.push_back(password);
     return answer.has_value();
   };
-  return ask("POPSERVER", answers.pop_server, answers.pop_password) &&
-         ask("NEWSSERVER", answers.news_server.value_or(""), answers.news_password);
+  return ask(known.Present("POPSERVER"), answers.pop_server, answers.pop_password) &&
+         ask(known.Present("NEWSSERVER"), answers.news_server.value_or(""), answers.news_password);
 }
 
 bool IsKnownProvider(const Configuration& configuration, const std::string& provider) {
@@ -278,14 +285,14 @@ std::optional<ProviderSetUp> AskForProvider(Configuration& configuration, Script
     // What the first-time wizard or the sign-up has gathered is new.
     const bool is_known =
         IsProviderCompleted(configuration, checked->provider) && !configuration.account.is_from_wizard;
-    const StartValues present = is_known ? PresentAnswers(configuration, checked->provider) : StartValues();
-    const EarlierAnswers earlier(configuration, checked->provider);
-    std::optional<CompiledScript> configured = file.RunConfiguration(present);
+    const KnownAnswers known{checked->provider, configuration.settings(), configuration.site.Read(),
+                             is_known ? PresentAnswers(configuration, checked->provider) : StartValues()};
+    std::optional<CompiledScript> configured = file.RunConfiguration(known.present);
     if (!configured) return std::nullopt;
     // The account that signs others up has no mail.
     if (!configuration.IsSignUpPending()) {
-      set_up.answers = AnswersOf(*configured, earlier, present);
-      if (!AskForNewPasswords(user, earlier, present, *set_up.answers)) return std::nullopt;
+      set_up.answers = AnswersOf(*configured, known);
+      if (!AskForNewPasswords(user, known, *set_up.answers)) return std::nullopt;
     }
     set_up.configured = std::make_shared<const CompiledScript>(std::move(*configured));
   }
