@@ -159,7 +159,6 @@ bool QtDisplay::IsBeingPlaced(HWND window) {
 void QtDisplay::Show(HWND window, int command) {
   With(window, [=, this](TopWindow& top) {
     top.ShowAs(command, IsUserElsewhere());
-    if (command != SW_HIDE) input::Shown(window);
     // The program has given the keyboard up with the window. If the desktop doesn't minimise it, that is reported anew.
     if (top.windowStates() & Qt::WindowMinimized && reported_ == window) reported_ = 0;
     const auto* owner = dynamic_cast<TopWindow*>(top.transientParent());

@@ -115,10 +115,10 @@ TEST_F(Mdi, AChildThatOpensForOldInputTakesTheFocus) {
     input::Activated(tool, true, true);
     AfxServeWaitingMessages();
     ASSERT_TRUE(opened);
-    EXPECT_EQ(GetFocus(), opened->GetActiveView()->m_hWnd) << by_mouse;
-    input::KeyEvent(tool, {'B', "b"});
+    EXPECT_EQ(GetFocus(), tool.m_hWnd) << by_mouse;
+    input::Activated(*frame, true, true);
     AfxServeWaitingMessages();
-    EXPECT_EQ(GetActiveWindow(), tool.m_hWnd);
+    EXPECT_EQ(GetFocus(), opened->GetActiveView()->m_hWnd) << by_mouse;
     std::exchange(opened, nullptr)->DestroyWindow();
   }
   SetWindowProc(view, DefWindowProc);

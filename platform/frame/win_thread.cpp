@@ -6,7 +6,6 @@
 
 #include "platform/dialogs/dialog.h"
 #include "platform/frame/frame_wnd.h"
-#include "platform/window/waiting_input.h"
 
 namespace {
 thread_local CWinThread* current_thread = nullptr;
@@ -16,19 +15,8 @@ CWinThread* AfxGetThread() { return current_thread; }
 
 namespace {
 
-// A key or click may have waited while the user went on to another window. What it does in its frame, such as opening a
-// letter or moving the focus on, then happens as if he were still there, and doesn't call him back.
-void ServeOldInputInItsFrame(const MSG& message) {
-  const bool opens_menu = message.message == WM_SYSKEYUP;  // It is Alt or F10 that comes up.
-  const bool is_key = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN || opens_menu;
-  const HWND top = GetTopLevelWindow(message.hwnd);
-  if ((!is_key && message.message != WM_LBUTTONUP) || top == GetActiveWindow()) return;
-  if (CWnd::FromHandle<CFrameWnd>(top) && ActivateForWaitingInput(top) && is_key) SetFocus(message.hwnd);
-}
-
 // Offers the message to its window's object and its ancestors', inner ones first. `outermost` receives the last window.
 bool OfferMessage(const MSG& message, HWND* outermost) {
-  ServeOldInputInItsFrame(message);
   for (HWND window = message.hwnd; window; window = GetParent(window)) {
     *outermost = window;
     CWnd* object = CWnd::FromHandle(window);

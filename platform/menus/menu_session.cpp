@@ -108,7 +108,7 @@ void MenuSession::Run() {
       [&] {
         // The mouse or the activation went elsewhere: the user is busy with something else. What he had typed for the
         // menu before that must not end up in the text.
-        const bool is_elsewhere = GetActiveWindow() != active_ || MessageQueue::Current().last_move.is_led_back;
+        const bool is_elsewhere = GetActiveWindow() != active_;
         const bool has_gone_on = is_elsewhere && !HasWaitingKeys(active_);
         if (GetCapture() != capture_ || has_gone_on || !IsWindow(owner_)) ended_ = true;
         for (const Level& level : levels_)

@@ -63,7 +63,6 @@ void Held(bool shift, bool control, bool alt);
 void KeyboardTaken();                                     // by the desktop, perhaps only for a command such as Alt+Tab
 void Locks(bool capitals, bool numbers);                  // whether these locks are on
 void Placed(HWND top, const RECT& place, int size_kind);  // the user or the desktop moved it; SIZE_...
-void Shown(HWND top);                                     // The user can see it from now on.
 void Activated(HWND top, bool active, bool by_mouse = false);
 void Regained(HWND top);  // It is active after all, unless the program has gone on to another window since.
 void CloseAsked(HWND top);

@@ -119,6 +119,17 @@ void MessageQueue::PostInput(const InputEvent& event) {
   Wake();
 }
 
+void MessageQueue::PostReport(std::function<void()> report) {
+  InputEvent event;
+  event.report = std::move(report);
+  PostInput(event);
+}
+
+bool MessageQueue::HasReports() {
+  std::lock_guard lock(mutex_);
+  return std::ranges::any_of(input_, [](const InputEvent& e) { return bool(e.report); });
+}
+
 void MessageQueue::ReturnInput(const InputEvent& event) {
   std::lock_guard lock(mutex_);
   input_.push_front(event);
@@ -235,7 +246,6 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
   std::unique_lock lock(mutex_);
   for (;;) {
     ServeSent(lock);
-    if (remove) served = {};
     const std::uint64_t seen = changes_;  // Don't sleep through a change that happens while the mutex is released.
     if (remove && !filter.window && !filter.first && !focus) {
       lock.unlock();
@@ -253,6 +263,7 @@ bool MessageQueue::Next(MSG* out, const MessageFilter& filter, bool remove, bool
       if (remove) quit_ = false;
       found = true;
     }
+    if (!found && ServeReport(lock)) continue;
     if (found || TakeInput(lock, out, filter, remove) || TakePaint(lock, out, filter) ||
         TakeTimer(out, filter, remove)) {
       if (remove) current = *out;
@@ -288,18 +299,36 @@ bool MessageQueue::MustWait(const InputEvent& event) const {
                      [&](const auto& held) { return !held.second || int(event.time - *held.second) <= 0; });
 }
 
+// The same with what belongs to the owner of a window whose clicks wait.
+bool MessageQueue::MustWait(const InputEvent& event, std::set<HWND>& waiting) const {
+  const bool must_wait = MustWait(event);
+  const auto held = must_wait ? clicked_ahead.find(event.top) : clicked_ahead.end();
+  if (held != clicked_ahead.end()) waiting.insert(held->second);
+  return must_wait || (event.message != WM_MOUSEMOVE && waiting.contains(event.top));
+}
+
+// Runs a report when no input from before it is left but what must wait.
+bool MessageQueue::ServeReport(std::unique_lock<std::mutex>& lock) {
+  std::set<HWND> waiting;
+  const auto first = std::ranges::find_if(input_, [&](const InputEvent& event) {
+    return event.report || (event.message != WM_MOUSEMOVE && !MustWait(event, waiting));
+  });
+  if (first == input_.end() || !first->report) return false;
+  const std::function<void()> report = std::move(first->report);
+  input_.erase(first);
+  lock.unlock();
+  report();
+  lock.lock();
+  return true;
+}
+
 bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove) {
-  bool all = !filter.window && !filter.first && !filter.last;
-  std::set<HWND> waiting;  // the owners of windows whose input waits; see HoldInput
-  for (std::size_t i = 0; i < input_.size();) {
-    InputEvent event = input_[i];
-    const bool must_wait = MustWait(event);
-    const auto held = must_wait ? clicked_ahead.find(event.top) : clicked_ahead.end();
-    if (held != clicked_ahead.end()) waiting.insert(held->second);
-    if (must_wait || (event.message != WM_MOUSEMOVE && waiting.contains(event.top))) {
-      ++i;
-      continue;
-    }
+  const bool all = !filter.window && !filter.first && !filter.last;
+  std::set<HWND> waiting;
+  for (std::size_t i = 0; i < input_.size(); ++i) {
+    const InputEvent event = input_[i];
+    if (event.report && all) return false;  // It has its turn first.
+    if (event.report || MustWait(event, waiting)) continue;
     if (!remove || !all) {  // looked at first: a message that the filter leaves must have no effect yet
       std::uint64_t seen = changes_;
       lock.unlock();
@@ -309,10 +338,7 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
       lock.lock();
       if (changes_ != seen) return false;  // the caller looks again
       // What nobody would get now may find its window when its turn comes: an earlier click may show it.
-      if (!admitted) {
-        i++;
-        continue;
-      }
+      if (!admitted) continue;
       if (!remove) {
         *out = message;
         return true;
@@ -321,13 +347,12 @@ bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const
     input_.erase(input_.begin() + std::ptrdiff_t(i));
     lock.unlock();
     keys = event.keys;
-    served = {event.top, event.number};
     current.time = event.time;
     current.pt = event.screen;
-    bool routed = RouteInput(event, true, out);
+    const bool routed = RouteInput(event, true, out);
     lock.lock();
-    if (routed) return true;
-    i = 0;
+    if (!routed) changes_++;  // The caller looks again.
+    return routed;
   }
   return false;
 }

@@ -48,6 +48,7 @@ struct InputEvent {
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
   bool is_left_over = false;      // It was typed into a window that has closed over this one. No other window gets it.
   bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
+  std::function<void()> report;  // What the desktop has told of the keyboard, in its turn among the input.
 };
 
 bool IsText(const InputEvent& event);  // a key that types a character
@@ -79,6 +80,8 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   // Whether keys for that window wait, with a lower number, or the character that the last one has typed.
   bool HasKeys(HWND top, std::optional<unsigned> before = std::nullopt);
   void PostQuit(int code);
+  void PostReport(std::function<void()> report);  // run in its turn among the input
+  bool HasReports();  // whether the user has gone on to another window since the input that is being served
   void PostAction(std::function<void()> action);  // run like a sent message, as soon as the thread waits for anything
   LRESULT Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // from another thread
   void WantPaint();
@@ -104,24 +107,11 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
   // When the user last went from one window to another.
   struct Move {
-    std::optional<DWORD> time;  // none yet
-    // The desktop told it, without a time: its number among the input. If the whole program had stood still, all that
-    // is read in the same moment.
-    std::optional<unsigned> report;
     bool by_mouse = false;
-    HWND left = 0;             // the window in use until then; 0 after the next key or press
-    HWND named = 0;            // by the desktop
-    HWND entered = 0;          // the one that was in use from then on
-    unsigned use_before = 0;   // the last use of that one before
-    bool is_led_back = false;  // Input that had waited since before the move has led back.
+    HWND left = 0;            // the window in use until then; 0 after the next key or press
+    HWND entered = 0;         // the one that was in use from then on
+    unsigned use_before = 0;  // the last use of that one before
   } last_move;
-  // The input that is being served, and what the program has opened for it. What was typed in the same window after
-  // that is meant for the new one.
-  struct Served {
-    HWND top = 0;
-    unsigned number = 0;  // 0: something else is being served
-    HWND opened = 0;
-  } served, last_opening;
   KeyStates keys;  // when the current message was made
   MSG current;     // time and place of the current message
   HWND last_press_window = 0;
@@ -147,6 +137,8 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   bool TakePosted(MSG* out, const MessageFilter& filter, bool remove);
   bool TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove);
   bool MustWait(const InputEvent& event) const;
+  bool MustWait(const InputEvent& event, std::set<HWND>& waiting) const;
+  bool ServeReport(std::unique_lock<std::mutex>& lock);
   bool TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter);
   bool TakeTimer(MSG* out, const MessageFilter& filter, bool remove);
   Clock::time_point NextTimer() const;

@@ -65,14 +65,6 @@ bool MayBeActive(const Window& top) {
          !NeverActive(top.style, top.ex_style);
 }
 
-// Only what opens late, when the user has already gone on, can be taken for a window that he went to by himself.
-void NoteOpened(HWND top) {
-  MessageQueue& queue = Mine();
-  const std::optional<unsigned>& move = queue.last_move.report;
-  if (queue.served.number && move && int(queue.served.number - *move) < 0)
-    queue.last_opening = {queue.served.top, queue.served.number, top};
-}
-
 // The window that becomes active when this one goes.
 HWND Heir(HWND window) {
   Tree tree;
@@ -92,8 +84,6 @@ void Activate(HWND window, int how, bool focus) {
   HWND from = queue.active;
   if (from == window) return;
   queue.active = window;
-  // What the press has opened, such as a question, takes the user along.
-  if (queue.last_move.is_led_back) queue.last_move = {.time = input::EventTime(), .named = window, .entered = window};
   if (from && IsWindow(from)) {
     SendMessage(from, WM_NCACTIVATE, false);
     SendMessage(from, WM_ACTIVATE, WA_INACTIVE, LPARAM(window));
@@ -174,7 +164,6 @@ HWND SetActiveWindow(HWND window) {
                  NeverActive(GetWindowStyle(window), GetWindowExStyle(window))))
     return 0;
   if (window == before) return before;
-  NoteOpened(window);
   Activate(window, WA_ACTIVE);
   if (window && Mine().active == window) Display().Raise(window, true);
   return before;
@@ -221,7 +210,6 @@ HWND SetFocus(HWND window) {
   if (!MayTakeFocus(window)) return 0;
   HWND top = GetTopLevelWindow(window);
   if (Mine().active != top && IsWindowVisible(top)) {
-    NoteOpened(top);
     Activate(top, WA_ACTIVE, false);
     Display().Raise(top, true);
   } else if (const HWND loser = GetTopLevelWindow(before); loser && loser != top) {

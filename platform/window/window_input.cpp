@@ -100,54 +100,26 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// Above 0: the input came after the user's last move to another window; below 0: before it. None if there was no move.
-std::optional<int> SinceTheMove(const InputEvent& event) {
-  const MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (!move.time) return std::nullopt;
-  return int(move.report ? event.number - *move.report : event.time - *move.time);
-}
-
-// Whether the input waited while the user went on to another window.
-bool IsOlderThanTheMove(const InputEvent& event) { return SinceTheMove(event).value_or(0) < 0; }
-
 void NoteMove(MessageQueue::Move move) {
   {
     Tree tree;
     if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
   }
   MessageQueue::Current().last_move = move;
-  MessageQueue::Current().last_opening = {};
 }
 
-// A question may have opened since the user went to a window. He hadn't seen it then, but the desktop gives it the
-// keyboard.
-bool NoteQuestionSince(DWORD time) {
+// Whether a question has opened since. The user hadn't seen it then, but the desktop gives it the keyboard.
+bool HasQuestionSince(DWORD time) {
   const HWND active = GetActiveWindow(), owner = GetWindow(active, GW_OWNER);
   if (!owner || IsWindowEnabled(owner)) return false;
-  std::optional<DWORD> shown_at;
-  {
-    Tree tree;
-    if (const Window* const w = tree[active]) shown_at = w->shown_at;
-  }
-  if (shown_at && int(time - *shown_at) > 0) return false;
-  NoteMove({.time = shown_at.value_or(input::EventTime()), .named = active, .entered = active});
-  return true;
-}
-
-// Serves in its own window what waited while the user went on to another. The next newer input leads back there.
-void LeadBack(HWND top, int how) {
-  MessageQueue::Move& move = MessageQueue::Current().last_move;
-  move.is_led_back = false;  // by an earlier one
-  Activate(top, how);
-  move.is_led_back = true;
+  Tree tree;
+  return int(time - tree[active]->shown_at) <= 0;
 }
 
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
-  // A press that had waited isn't the one for which a window was left since.
   MessageQueue::Move& move = MessageQueue::Current().last_move;
-  const bool is_late = NoteQuestionSince(press.time) || IsOlderThanTheMove(press);
-  const HWND left = is_late ? 0 : std::exchange(move.left, 0);
+  const HWND left = std::exchange(move.left, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
     POINT p = ScreenToClient(parent, press.screen);
@@ -157,13 +129,10 @@ bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   HWND top = GetTopLevelWindow(window);
   if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(press.message)));
-  if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top) {
-    if (is_late) {
-      LeadBack(top, WA_CLICKACTIVE);
-    } else {
-      Activate(top, WA_CLICKACTIVE);
-      Display().Raise(top, true);
-    }
+  if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top &&
+      !HasQuestionSince(press.time)) {
+    Activate(top, WA_CLICKACTIVE);
+    if (!MessageQueue::Current().HasReports()) Display().Raise(top, true);
   }
   // The desktop has made the top active all the same, which doesn't count as a use.
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
@@ -238,8 +207,6 @@ bool IsHeldFromElsewhere(const InputEvent& event, HWND top) {
   return event.repeated && top != pressed_in;
 }
 
-bool WasTypedBeforeTheMove(const InputEvent& key) { return SinceTheMove(key).value_or(1) <= 0; }
-
 // 0 if that can't be used now.
 HWND LastFocusIn(HWND top) {
   HWND last = 0;
@@ -248,18 +215,6 @@ HWND LastFocusIn(HWND top) {
     if (const Window* const w = tree[top]) last = w->last_focus;
   }
   return IsWindowVisible(last) && IsWindowEnabled(last) ? last : 0;
-}
-
-// A key that waited while the user went on to another window is meant for the one in which it was typed. Returns what
-// had the focus there, or 0 for any other key.
-HWND MeantBeforeTheMove(const InputEvent& event) {
-  const MessageQueue& queue = MessageQueue::Current();
-  const HWND focused = GetTopLevelWindow(queue.focus);
-  if (!WasTypedBeforeTheMove(event) || event.top == queue.last_move.named || focused == event.top) return 0;
-  const MessageQueue::Served& opening = queue.last_opening;
-  if (focused && focused == opening.opened && event.top == opening.top && int(event.number - opening.number) > 0)
-    return 0;
-  return LastFocusIn(event.top);
 }
 
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
@@ -272,10 +227,10 @@ bool RouteKey(const InputEvent& event, MSG* out) {
   const bool system = alt || event.key == VK_F10 || (event.key == VK_MENU && !event.keys[VK_CONTROL]);
   *out = {queue.focus, event.message, WPARAM(event.key), 1, event.time, event.screen};
   if (system) out->message += WM_SYSKEYDOWN - WM_KEYDOWN;
-  if (const HWND meant = MeantBeforeTheMove(event)) out->hwnd = meant;
   if (!out->hwnd) out->hwnd = queue.active;
+  if (IsWindowEnabled(event.top) && HasQuestionSince(event.time)) out->hwnd = LastFocusIn(event.top);
   // The user has come back from another program, and types before that has been reported.
-  if (!out->hwnd) out->hwnd = LastFocusIn(event.top);
+  if (!out->hwnd) out->hwnd = LastFocusIn(LastUsedOver(event.top));
   if (!out->hwnd && IsWindowVisible(event.top)) out->hwnd = event.top;
   const unsigned flags =
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
@@ -321,25 +276,11 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
          std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
 
-bool ActivateForWaitingInput(HWND top) {
-  const MessageQueue& queue = MessageQueue::Current();
-  const bool is_served = queue.served.number && queue.served.top == top;
-  if (!is_served || !queue.active || !IsOlderThanTheMove({.time = queue.current.time, .number = queue.served.number}))
-    return false;
-  LeadBack(top, WA_ACTIVE);
-  return queue.active == top;
-}
-
 bool HasWaitingKeys(HWND top) { return MessageQueue::Current().HasKeys(top); }
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
-  MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (remove && move.is_led_back && !IsOlderThanTheMove(event)) {
-    move.is_led_back = false;
-    if (IsWindowVisible(move.entered)) Activate(move.entered, WA_ACTIVE);
-  }
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  if (remove && event.message == WM_KEYDOWN && !WasTypedBeforeTheMove(event)) move.left = 0;
+  if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().last_move.left = 0;
   return RouteKey(event, out);
 }
 
@@ -539,32 +480,20 @@ void Placed(HWND top, const RECT& place, int size_kind) {
   queue->PostAction([=] { PlacedByDisplay(top); });
 }
 
-void Shown(HWND top) {
-  Tree tree;
-  if (Window* const w = tree[top]; w && !w->shown_at) w->shown_at = EventTime();
-}
-
 void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
-  queue->PostAction([=, moved_at = EventTime(), number = NextNumber()] {
+  queue->PostReport([=, time = EventTime()] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
+      if (IsWindowEnabled(top) && top != GetActiveWindow() && HasQuestionSince(time)) return;
       // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
       // on in a window over it. The mouse means the one that it points at.
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
-      if (is_enabled && top != GetActiveWindow() && NoteQuestionSince(moved_at)) return;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      // An older press may have led to that window already, but only for a moment.
-      if (before != wanted || MessageQueue::Current().last_move.is_led_back)
-        NoteMove({.time = moved_at,
-                  .report = number,
-                  .by_mouse = by_mouse,
-                  .left = before,
-                  .named = top,
-                  .entered = wanted});
+      if (before != wanted) NoteMove({.by_mouse = by_mouse, .left = before, .entered = wanted});
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)
@@ -579,7 +508,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
 
 void Regained(HWND top) {
   if (auto queue = QueueOf(top))
-    queue->PostAction([=] {
+    queue->PostReport([=] {
       if (!GetActiveWindow()) Activated(top, true);
     });
 }

@@ -1,6 +1,7 @@
 // Where windows are, in which order, and whether they show.
 #include <algorithm>
 
+#include "platform/window/input_clock.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -66,7 +67,7 @@ void Apply(WINDOWPOS& pos, bool tell_display) {
     if (pos.flags & SWP_SHOWWINDOW) w->style |= WS_VISIBLE;
     if (pos.flags & SWP_HIDEWINDOW) w->style &= ~WS_VISIBLE;
     const bool visible = w->Is(WS_VISIBLE);
-    if (visible && !was_visible) w->shown_at.reset();
+    if (visible && !was_visible) w->shown_at = input::EventTime();
     const bool reframed = w->client != old_client;
 
     if (w->IsTop() && sized) layout.surface->Resize(Width(place), Height(place), SurfaceFill());

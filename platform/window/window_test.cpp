@@ -461,8 +461,6 @@ TEST_F(Windows, LeaveTheUserWhereHeIsWhenAnOlderPressComes) {
     inject::PressMouse(ClientToScreen(left, {5, 5}));
     inject::ReleaseMouse(ClientToScreen(left, {5, 5}));
     input::Activated(tool, true);
-    testkit::WaitUntilIdle();
-    EXPECT_EQ(GetActiveWindow(), top);
     if (last == top) input::Activated(top, true);  // He comes back.
     input::KeyEvent(last, {'B', "b"});
     testkit::WaitUntilIdle();

@@ -19,10 +19,10 @@
 
 struct Window {
   HWND handle = 0, owner = 0;
-  HWND above = 0;                 // See KeepAbove.
-  HWND last_focus = 0;            // of a top-level window: what in it had the focus last
-  unsigned last_use = 0;          // and when: the latest has the highest number
-  std::optional<DWORD> shown_at;  // of a top-level window: since when it can be seen, once the display has shown it
+  HWND above = 0;         // See KeepAbove.
+  HWND last_focus = 0;    // of a top-level window: what in it had the focus last
+  unsigned last_use = 0;  // and when: the latest has the highest number
+  DWORD shown_at = 0;     // when it last appeared
   Window* parent = nullptr;
   std::vector<Window*> children;  // front first
   std::shared_ptr<MessageQueue> queue;
