@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/window/mnemonic.h"
-#include "platform/window/waiting_input.h"
 
 namespace {
 
@@ -106,11 +105,8 @@ bool MenuSession::StartAtPopup(HMENU popup, POINT corner, UINT align, bool syste
 void MenuSession::Run() {
   PumpMessagesUntil(
       [&] {
-        // The mouse or the activation went elsewhere: the user is busy with something else. What he had typed for the
-        // menu before that must not end up in the text.
-        const bool is_elsewhere = GetActiveWindow() != active_;
-        const bool has_gone_on = is_elsewhere && !HasWaitingKeys(active_);
-        if (GetCapture() != capture_ || has_gone_on || !IsWindow(owner_)) ended_ = true;
+        // The mouse or the activation went elsewhere: the user is busy with something else.
+        if (GetCapture() != capture_ || GetActiveWindow() != active_ || !IsWindow(owner_)) ended_ = true;
         for (const Level& level : levels_)
           if (!IsMenu(level.popup->Menu())) ended_ = true;
         return ended_;

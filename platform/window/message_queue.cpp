@@ -119,30 +119,21 @@ void MessageQueue::PostInput(const InputEvent& event) {
   Wake();
 }
 
-void MessageQueue::PostReport(std::function<void()> report) {
-  InputEvent event;
+void MessageQueue::PostReport(HWND top, std::function<void()> report) {
+  InputEvent event{.top = top};
   event.report = std::move(report);
   PostInput(event);
 }
 
-bool MessageQueue::HasReports() {
+bool MessageQueue::HasMoves() {
   std::lock_guard lock(mutex_);
-  return std::ranges::any_of(input_, [](const InputEvent& e) { return bool(e.report); });
+  return std::ranges::any_of(input_, [](const InputEvent& e) { return e.report && e.top; });
 }
 
 void MessageQueue::ReturnInput(const InputEvent& event) {
   std::lock_guard lock(mutex_);
   input_.push_front(event);
   Wake();
-}
-
-bool MessageQueue::HasKeys(HWND top, std::optional<unsigned> before) {
-  const auto is_wanted = [&](const InputEvent& e) {
-    return e.message == WM_KEYDOWN && e.top == top && (!before || int(e.number - *before) < 0);
-  };
-  std::lock_guard lock(mutex_);
-  return std::ranges::any_of(input_, is_wanted) ||
-         std::ranges::any_of(posted_, [](const MSG& m) { return m.message == WM_CHAR || m.message == WM_SYSCHAR; });
 }
 
 void MessageQueue::PostQuit(int code) {

@@ -42,13 +42,12 @@ struct InputEvent {
   int key = 0;
   BYTE character = 0;
   bool repeated = false, extended = false;
-  DWORD time = 0;       // when the user did it
-  unsigned number = 0;  // in the order in which the display told it; see Move::report
+  DWORD time = 0;  // when the user did it
   KeyStates keys;
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
   bool is_left_over = false;      // It was typed into a window that has closed over this one. No other window gets it.
   bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
-  std::function<void()> report;  // What the desktop has told of the keyboard, in its turn among the input.
+  std::function<void()> report;  // See PostReport.
 };
 
 bool IsText(const InputEvent& event);  // a key that types a character
@@ -77,11 +76,11 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   bool Post(const MSG& message);
   void PostInput(const InputEvent& event);
   void ReturnInput(const InputEvent& event);  // it comes again as the next one
-  // Whether keys for that window wait, with a lower number, or the character that the last one has typed.
-  bool HasKeys(HWND top, std::optional<unsigned> before = std::nullopt);
   void PostQuit(int code);
-  void PostReport(std::function<void()> report);  // run in its turn among the input
-  bool HasReports();  // whether the user has gone on to another window since the input that is being served
+  // What the desktop tells of the keyboard, such as that the user has gone to a window or left it (`top`). It has its
+  // turn among the input, so that each key finds the focus as it was when the user pressed it.
+  void PostReport(HWND top, std::function<void()> report);
+  bool HasMoves();                                // whether the user has gone on since the input that is being served
   void PostAction(std::function<void()> action);  // run like a sent message, as soon as the thread waits for anything
   LRESULT Send(HWND window, UINT message, WPARAM wparam, LPARAM lparam);  // from another thread
   void WantPaint();

@@ -1,12 +1,9 @@
 // Input on its way from the display to a window.
-#include <atomic>
-
 #include "platform/base/clock.h"
 #include "platform/window/caps_lock.h"
 #include "platform/window/input_clock.h"
 #include "platform/window/key_flags.h"
 #include "platform/window/mouse_leave.h"
-#include "platform/window/waiting_input.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -27,20 +24,9 @@ Now& Latest() {
   return now;
 }
 
-// Counts what the display tells.
-unsigned NextNumber() {
-  static std::atomic<unsigned> last = 0;
-  return ++last;
-}
-
-// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for. Keys
-// that were typed before that are for the menu.
+// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
 void PutMenuBarOut() {
-  const HWND top = input::LastKeyWindow();
-  if (auto queue = QueueOf(top))
-    queue->PostAction([=, number = NextNumber()] {
-      if (!MessageQueue::Current().HasKeys(top, number)) LeaveMenuBar();
-    });
+  if (auto queue = QueueOf(input::LastKeyWindow())) queue->PostReport(0, LeaveMenuBar);
 }
 
 bool IsPress(UINT message) {
@@ -132,7 +118,7 @@ bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top &&
       !HasQuestionSince(press.time)) {
     Activate(top, WA_CLICKACTIVE);
-    if (!MessageQueue::Current().HasReports()) Display().Raise(top, true);
+    if (!MessageQueue::Current().HasMoves()) Display().Raise(top, true);
   }
   // The desktop has made the top active all the same, which doesn't count as a use.
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
@@ -276,8 +262,6 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
          std::abs(first.screen.y - event.screen.y) <= GetSystemMetrics(SM_CYDOUBLECLK) / 2;
 }
 
-bool HasWaitingKeys(HWND top) { return MessageQueue::Current().HasKeys(top); }
-
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
   if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().last_move.left = 0;
@@ -349,7 +333,7 @@ unsigned GetDoubleClickTime() { return kDoubleClickMilliseconds; }
 namespace input {
 
 void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<DWORD> time) {
-  InputEvent event{.top = top, .message = message, .time = time.value_or(EventTime()), .number = NextNumber()};
+  InputEvent event{.top = top, .message = message, .time = time.value_or(EventTime())};
   auto queue = QueueOf(top);
   if (!queue) return;
   RECT place = GetWindowRect(top);
@@ -376,7 +360,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<
 void MouseLeft(HWND top) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = EventTime(), .number = NextNumber()};
+  InputEvent event{.top = top, .message = WM_MOUSELEAVE, .time = EventTime()};
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
@@ -389,7 +373,7 @@ void MouseLeft(HWND top) {
 void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   auto queue = QueueOf(top);
   if (!queue) return;
-  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code, .number = NextNumber()};
+  InputEvent event{.top = top, .message = key.down ? WM_KEYDOWN : WM_KEYUP, .key = key.code};
   event.time = key.time.value_or(EventTime());
   event.repeated = key.repeated;
   event.extended = key.extended;
@@ -484,7 +468,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
-  queue->PostReport([=, time = EventTime()] {
+  queue->PostReport(top, [=, time = EventTime()] {
     if (active && !IsWindowVisible(top)) return;  // hidden since
     if (active) {
       if (IsWindowEnabled(top) && top != GetActiveWindow() && HasQuestionSince(time)) return;
@@ -508,7 +492,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
 
 void Regained(HWND top) {
   if (auto queue = QueueOf(top))
-    queue->PostReport([=] {
+    queue->PostReport(top, [=] {
       if (!GetActiveWindow()) Activated(top, true);
     });
 }
