@@ -104,15 +104,9 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND focus = 0, active = 0, capture = 0;
   bool is_focus_back = false;      // See IsFocusBack.
   bool is_focus_entering = false;  // It has come into the active window, and only parents have had it there.
-  // When the user last went from one window to another.
-  struct Move {
-    bool by_mouse = false;
-    HWND left = 0;            // the window in use until then; 0 after the next key or press
-    HWND entered = 0;         // the one that was in use from then on
-    unsigned use_before = 0;  // the last use of that one before
-  } last_move;
-  KeyStates keys;  // when the current message was made
-  MSG current;     // time and place of the current message
+  HWND left = 0;                   // the window in use before the desktop's last move, until the next key or press
+  KeyStates keys;                  // when the current message was made
+  MSG current;                     // time and place of the current message
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;

@@ -29,8 +29,7 @@ bool NoteFocus(HWND from, HWND to) {
   Window* const top = Tree::Top(window);
   const bool had_it = top->last_focus == to;
   if (!Tree::Contains(window, tree[top->last_focus])) top->last_focus = to;
-  static unsigned uses = 0;
-  top->last_use = ++uses;
+  tree.NoteUse(top);
   const bool from_outside = !loser || Tree::Top(loser) != top;
   Mine().is_focus_entering = from_outside || (Mine().is_focus_entering && Tree::Contains(loser, window));
   return had_it && Mine().is_focus_entering;

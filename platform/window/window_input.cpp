@@ -86,14 +86,6 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-void NoteMove(MessageQueue::Move move) {
-  {
-    Tree tree;
-    if (const Window* const w = tree[move.entered]) move.use_before = w->last_use;
-  }
-  MessageQueue::Current().last_move = move;
-}
-
 // Whether a question has opened since. The user hadn't seen it then, but the desktop gives it the keyboard.
 bool HasQuestionSince(DWORD time) {
   const HWND active = GetActiveWindow(), owner = GetWindow(active, GW_OWNER);
@@ -104,8 +96,7 @@ bool HasQuestionSince(DWORD time) {
 
 // Tells the parents, and makes the window's top active. False if the press goes no further.
 bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
-  MessageQueue::Move& move = MessageQueue::Current().last_move;
-  const HWND left = std::exchange(move.left, 0);
+  const HWND left = std::exchange(MessageQueue::Current().left, 0);
   for (HWND child = window; GetWindowStyle(child) & WS_CHILD && !(GetWindowExStyle(child) & WS_EX_NOPARENTNOTIFY);) {
     HWND parent = GetParent(child);
     POINT p = ScreenToClient(parent, press.screen);
@@ -115,21 +106,13 @@ bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
   HWND top = GetTopLevelWindow(window);
   if (NeverActive(GetWindowStyle(top), GetWindowExStyle(top))) return true;
   LRESULT answer = SendMessage(window, WM_MOUSEACTIVATE, top, MAKELPARAM(int(part), int(press.message)));
-  if (answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT && GetActiveWindow() != top &&
-      !HasQuestionSince(press.time)) {
+  const bool activates = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
+  if (activates && GetActiveWindow() != top && !HasQuestionSince(press.time)) {
     Activate(top, WA_CLICKACTIVE);
     if (!MessageQueue::Current().HasMoves()) Display().Raise(top, true);
   }
-  // The desktop has made the top active all the same, which doesn't count as a use.
-  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && left) {
-    {
-      Tree tree;
-      if (Window* const w = tree[top]) w->last_use = move.use_before;
-    }
-    // It may have closed while the press waited.
-    const HWND last = IsWindowVisible(left) ? left : LastUsedOver(top);
-    if (last != top) RaisePopup(last);
-  }
+  // The desktop has made the top active all the same.
+  if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) RaisePopup(left);
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
 
@@ -228,13 +211,11 @@ bool RouteKey(const InputEvent& event, MSG* out) {
 
 // A desktop that hides one window after the other gives the keyboard for a moment to one beneath. That is no use of it,
 // and typing goes on where it was.
-void ForgetUnusedMove(HWND top) {
-  const MessageQueue::Move& move = MessageQueue::Current().last_move;
-  if (!IsIconic(move.left) || move.by_mouse || move.entered != top) return;
+void ForgetUnusedMove() {
   Tree tree;
-  Window* const left = tree[move.left];
-  if (!left || !tree[top]) return;
-  tree[top]->last_use = move.use_before;
+  Window* const left = tree[MessageQueue::Current().left];
+  if (!left || !left->Is(WS_MINIMIZE)) return;
+  tree.NoteUse(left);
   std::erase(tree.Tops(), left);
   tree.Tops().insert(tree.Tops().begin(), left);
 }
@@ -264,7 +245,7 @@ bool IsSecondPress(const InputEvent& first, const InputEvent& event) {
 
 bool RouteInput(const InputEvent& event, bool remove, MSG* out) {
   if (event.message >= WM_MOUSEMOVE) return RouteMouse(event, remove, out);
-  if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().last_move.left = 0;
+  if (remove && event.message == WM_KEYDOWN) MessageQueue::Current().left = 0;
   return RouteKey(event, out);
 }
 
@@ -477,7 +458,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
       const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
       const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
       const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      if (before != wanted) NoteMove({.by_mouse = by_mouse, .left = before, .entered = wanted});
+      if (before != wanted) MessageQueue::Current().left = before;
       if (wanted != top)
         RaisePopup(wanted);
       else if (is_enabled)
@@ -485,7 +466,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
     } else if (GetActiveWindow() == top) {
       if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
       Activate(0, WA_INACTIVE);
-      ForgetUnusedMove(top);
+      ForgetUnusedMove();
     }
   });
 }

@@ -52,6 +52,11 @@ std::unique_ptr<Window> Tree::Remove(Window* window) {
 std::vector<Window*>& Tree::Tops() { return All().tops; }
 std::vector<Window*>& Tree::Siblings(Window* window) { return window->parent ? window->parent->children : Tops(); }
 
+void Tree::NoteUse(Window* top) {
+  static unsigned uses = 0;
+  top->last_use = ++uses;
+}
+
 Window* Tree::Top(Window* window) {
   while (window->parent) window = window->parent;
   return window;

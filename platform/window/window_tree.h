@@ -75,6 +75,7 @@ class Tree {
 
   std::vector<Window*>& Tops();  // front first
   std::vector<Window*>& Siblings(Window* window);
+  void NoteUse(Window* top);  // as the last one
   static Window* Top(Window* window);
   static bool IsVisible(const Window* window);  // with its ancestors
   static bool Contains(const Window* ancestor, const Window* window);
