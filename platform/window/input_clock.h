@@ -1,6 +1,8 @@
 // When and where input comes.
 #pragma once
 
+#include <optional>
+
 #include "platform/base/types.h"
 
 namespace input {
@@ -9,6 +11,7 @@ DWORD EventTime();  // what input is stamped with
 // When a key was last pressed in one of the program's windows, and in which top-level one.
 DWORD LastKeyTime();
 HWND LastKeyWindow();
+std::optional<DWORD> LastTextTime();  // none if it was another key, such as a command
 
 // While it lives, all input has the same time. Tests use it, so that two clicks are a double click, and keys are typed
 // without a pause, however busy the machine is.

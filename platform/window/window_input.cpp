@@ -17,6 +17,7 @@ struct Now {
   POINT cursor;
   HWND typed_in = 0;  // the window that got the last key
   DWORD typed_at = 0;
+  bool typed_text = false;
   bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor the mouse has used it since.
 };
 Now& Latest() {
@@ -323,6 +324,7 @@ void Mouse(HWND top, UINT message, POINT point, unsigned buttons, std::optional<
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
     now.cursor = event.screen;
+    if (IsPress(message)) now.typed_text = false;
     now.keys[VK_LBUTTON] = buttons & MK_LBUTTON;
     now.keys[VK_RBUTTON] = buttons & MK_RBUTTON;
     now.keys[VK_SHIFT] = buttons & MK_SHIFT;
@@ -369,6 +371,7 @@ void KeyEvent(HWND top, const Key& key, bool is_left_over) {
     if (is_left_over && !IsText(event)) return;
     now.typed_in = top;
     now.typed_at = event.time;
+    if (key.down) now.typed_text = IsText(event);
     if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;
   }
   event.came_to_disabled = !IsWindowEnabled(top);
@@ -383,6 +386,12 @@ DWORD LastKeyTime() {
   Now& now = Latest();
   std::lock_guard lock(now.mutex);
   return now.typed_at;
+}
+
+std::optional<DWORD> LastTextTime() {
+  Now& now = Latest();
+  std::lock_guard lock(now.mutex);
+  return now.typed_text ? std::optional(now.typed_at) : std::nullopt;
 }
 
 HWND LastKeyWindow() {

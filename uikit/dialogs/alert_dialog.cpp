@@ -6,6 +6,7 @@
 #include "platform/base/clock.h"
 #include "platform/base/resources.h"
 #include "platform/frame/win_thread.h"
+#include "platform/window/input_clock.h"
 #include "platform/window/mnemonic.h"
 #include "uikit/dialogs/alert_text.h"
 #include "uikit/dialogs/alerts.h"
@@ -21,7 +22,6 @@ constexpr int kTextTop = 24, kTextHeight = 56;
 constexpr int kButtonTop = 84, kButtonHeight = 20, kButtonWidth = 40;
 constexpr int kPoints = 10;
 constexpr unsigned kTitleId = 400, kTextId = 401;
-constexpr unsigned kLetterTimer = 1;
 
 int TextLeft(bool icon) { return kMargin + (icon ? kIconRoom : 0); }
 int TextWidth(bool icon) { return kWidth - 2 * TextLeft(icon); }
@@ -83,7 +83,6 @@ const MessageMap& AlertDialog::Messages() {
   static const MessageMap map{CDialog::Messages(),
                               {
                                   On(WM_DRAWITEM, &AlertDialog::OnDrawItem),
-                                  On(WM_TIMER, &AlertDialog::OnTimer),
                                   OnCommandRange(1, 0xFFFF, &AlertDialog::OnButton),
                               }};
   return map;
@@ -143,6 +142,7 @@ bool AlertDialog::OnInitDialog() {
     CenterWindow(contents_.help_window);
   }
 
+  typing_.Open(input::LastTextTime());
   // What was typed before the question can't be its answer.
   DropKeys(WM_KEYDOWN, WM_KEYUP);
   DropKeys(WM_SYSKEYDOWN, WM_SYSKEYUP);
@@ -161,27 +161,18 @@ bool AlertDialog::HasButtonFor(char letter) {
          std::ranges::any_of(contents_.buttons, [&](const Button& button) { return is_of(button.id); });
 }
 
-void AlertDialog::OnTimer(UINT id) {
-  KillTimer(id);
-  if (const std::optional<MSG> letter = typing_.TakeLetter()) CDialog::PreTranslateMessage(*letter);
-}
-
 bool AlertDialog::PreTranslateMessage(const MSG& message) {
-  const bool fits = message.message != WM_CHAR || HasButtonFor(char(message.wParam));
-  const std::optional<MSG> key = typing_.Filter(message, fits);
-  if (!key) {
-    SetTimer(kLetterTimer, GetAlertReadingTime());  // A letter may wait.
-    return true;
-  }
-  if (key->message == WM_KEYDOWN && key->wParam == VK_F1) {
+  using enum TypingGuard::Letter;
+  if (typing_.Drops(message, HasButtonFor(char(message.wParam)) ? kAnswer : kUnused)) return true;
+  if (message.message == WM_KEYDOWN && message.wParam == VK_F1) {
     OnHelp();
     return true;
   }
-  if (key->message == WM_KEYDOWN && key->wParam == VK_RETURN) {
+  if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN) {
     if (const unsigned id = ::GetDlgCtrlID(GetFocus())) OnButton(id);
     return true;
   }
-  return CDialog::PreTranslateMessage(*key);
+  return CDialog::PreTranslateMessage(message);
 }
 
 // ---- Answers
@@ -208,7 +199,7 @@ void AlertDialog::OnHelp() {
 // ---- Drawing
 
 void AlertDialog::OnDrawItem(UINT, DRAWITEMSTRUCT& item) {
-  typing_.Begin(GetTickCount());
+  typing_.Show(GetTickCount());
   if (item.CtlType == ODT_BUTTON) DrawOwnerButton(item);
 }
 

@@ -43,7 +43,6 @@ class AlertDialog : public CDialog {
   void OnHelp();
   bool IsAnswer(unsigned id) const;
   bool HasButtonFor(char letter);
-  void OnTimer(UINT id);
 
   struct Title : CStatic {
     const MessageMap& Messages() override;

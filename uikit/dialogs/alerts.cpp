@@ -19,7 +19,7 @@ namespace {
 constexpr unsigned kGeneralHelp = 50;
 
 std::atomic<HWND> default_owner;
-std::atomic<DWORD> reading_time = 500;  // Nobody has read a question sooner.
+std::atomic<DWORD> reading_time = 300;  // Nobody has read a question sooner.
 
 std::vector<unsigned> UsualButtons(UINT style) {
   switch (style & MB_TYPEMASK) {

@@ -97,11 +97,9 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
   constexpr LPARAM kHeld = LPARAM{KF_REPEAT} << 16;
   const DWORD quiet = GetAlertReadingTime(), soon = quiet / 2, later = 2 * quiet;
   const std::vector<Key> courses[]{
-      {{0, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{0, WM_CHAR, 'y'}, {1, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{soon, WM_KEYDOWN, VK_SPACE}, {soon, WM_KEYDOWN, VK_RETURN}, {soon, WM_KEYDOWN, VK_SPACE}},
-      // words, one of which begins with a button's letter
       {{later, WM_CHAR, 't'}, {1, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},
-      {{later, WM_CHAR, 'y'}, {soon, WM_CHAR, 'e'}, {1, WM_KEYDOWN, VK_RETURN}},
       {{later, WM_CHAR, 'm'}, {later, WM_CHAR, 'y'}, {1, WM_KEYDOWN, VK_RETURN}},  // slowly
       // a line, a moment's thought, and the next one
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_KEYDOWN, VK_RETURN}, {1, WM_KEYDOWN, VK_RETURN}},
@@ -109,11 +107,12 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}, {later, WM_KEYDOWN, VK_RETURN, kHeld}},
       // on through the fields of a letter, or through a list
       {{0, WM_CHAR, 'a'}, {1, WM_KEYDOWN, VK_TAB}, {1, WM_CHAR, 'b'}, {1, WM_KEYDOWN, VK_RETURN}},
-      {{later, WM_KEYDOWN, VK_DOWN}, {1, WM_KEYDOWN, VK_RETURN}},
+      {{soon, WM_KEYDOWN, VK_DOWN}, {soon, WM_KEYDOWN, VK_DOWN}, {soon, WM_KEYDOWN, VK_RETURN}},
   };
   const std::vector<Key> answers[]{
       {{0, WM_CHAR, 'a'}, {1, WM_CHAR, 'b'}, {later, WM_CHAR, 'n'}, {later, WM_CHAR, 'n'}, {1, WM_KEYDOWN, VK_RETURN}},
-      {{0, WM_CHAR, 'n'}, {soon, WM_CHAR, 'n'}, {soon, WM_KEYDOWN, 'N'}},
+      {{quiet, WM_CHAR, 'n'}},
+      {{soon, WM_CHAR, 'n'}, {soon, WM_CHAR, 'n'}},
       {{0, WM_CHAR, 'n'}, {later, WM_KEYDOWN, VK_TAB}, {later, WM_KEYDOWN, VK_RETURN}}};
   for (const std::vector<Key>& course : answers) {
     WhenIdle([&] {
@@ -142,22 +141,21 @@ TEST(Alerts, TellAnswersFromWhatSomebodyTypesOn) {
       });
     });
     EXPECT_EQ(AlertBoxText(0, MB_YESNOCANCEL, "", "Delete everything?"), IDCANCEL) << &course - courses;
-    // Only the walk through a list, which looks like one through the buttons, marks another one.
-    EXPECT_EQ(marked == IDYES, course.front().code != VK_DOWN) << &course - courses;
+    EXPECT_EQ(marked, unsigned{IDYES}) << &course - courses;
   }
 }
 
-TEST(TypingGuard, WantsEnterOrABlankBehindWordsTwice) {
-  for (const WPARAM code : {WPARAM{VK_RETURN}, WPARAM{VK_SPACE}}) {
-    TypingGuard typing;
-    typing.Begin(0);
-    const DWORD much_later = 10 * GetAlertReadingTime();
-    const auto drops = [&](UINT message, WPARAM key, DWORD time) {
-      return typing.Drops({.message = message, .wParam = key, .time = time});
+TEST(TypingGuard, WaitsUntilWhoeverWasWritingPauses) {
+  const DWORD quiet = GetAlertReadingTime(), opened = 10 * quiet;
+  for (const auto& [message, code] : {std::pair{WM_CHAR, 'y'}, {WM_KEYDOWN, VK_RETURN}, {WM_KEYDOWN, VK_SPACE}}) {
+    const auto drops = [&, message, code](DWORD later) {
+      TypingGuard typing;
+      typing.Open(opened - 1);
+      typing.Show(opened);
+      return typing.Drops({.message = UINT(message), .wParam = WPARAM(code), .time = opened + later});
     };
-    EXPECT_TRUE(drops(WM_CHAR, 'a', 1) && drops(WM_CHAR, 'b', 2));
-    EXPECT_TRUE(drops(WM_KEYDOWN, code, much_later)) << code;
-    EXPECT_FALSE(drops(WM_KEYDOWN, code, 2 * much_later)) << code;
+    EXPECT_TRUE(drops(2 * quiet)) << code;
+    EXPECT_FALSE(drops(4 * quiet)) << code;
   }
 }
 

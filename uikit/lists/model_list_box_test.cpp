@@ -227,7 +227,7 @@ TEST(EntryListBox, FindsPatterns) {
   EXPECT_EQ(names.list.GetSelectedText(), "alt.aaa.uk.quarry.1075");
 
   names.edit.SetText("alt.aaa.*walrus");
-  testkit::WhenIdle([] { inject::PressKey(VK_RETURN); });  // "No more matches found"
+  testkit::WhenIdle([] { inject::PressKey(VK_ESCAPE); });  // "No more matches found"
   names.list.FindNext();
   EXPECT_FALSE(names.found);
   EXPECT_EQ(names.list.GetSelectedText(), "alt.aaa.uk.quarry.1075");

@@ -154,7 +154,7 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   if (!IsWindowVisible()) {
     opened_at_ = GetTickCount();
     typing_ = {};
-    typing_.Begin(opened_at_);
+    typing_.Show(opened_at_);
   }
   was_edited_ = false;
   full_stop_.SetCheck(0);

@@ -156,8 +156,8 @@ TEST_F(SpellingInView, WhatIsTypedForTheNextMessageChangesNothing) {
   const std::string proposed = GetWindowText(Control(SpellDialog::kChangeTo));
   type(WM_CHAR, 'b', 1);
   type(WM_KEYDOWN, VK_TAB, 2);
-  type(WM_CHAR, 'a', 3);
-  type(WM_KEYDOWN, VK_RETURN, later);
+  for (DWORD time = 3; time < 3 * later; time += later / 2) type(WM_CHAR, 'a', time);
+  type(WM_KEYDOWN, VK_RETURN, 3 * later);
   EXPECT_EQ(ShownError(), "Zorp");
   EXPECT_EQ(GetWindowText(Control(SpellDialog::kChangeTo)), proposed);
   EXPECT_EQ(text.ExportText(), "Mr Zorp");
