@@ -338,7 +338,6 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
   // The desktop may not have given the keyboard to a dialog that has just opened.
   if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
     return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
-  if (e->key() == Qt::Key_Alt && !e->isAutoRepeat()) alt_pressed_ = std::int64_t(e->timestamp());
   ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code) ReportKey(key);
 }
@@ -346,7 +345,6 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {
   ReportComposed(std::int64_t(e->timestamp()));
   if (IsLockKey(*e)) ReportLocks();
-  if (e->key() == Qt::Key_Alt && WasUsedSince(alt_pressed_)) input::AltUsed();
   ReportHeld(*e);
   if (const input::Key key = TranslateKey(*e); key.code && !key.repeated) ReportKey(key);
 }

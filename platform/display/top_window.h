@@ -60,5 +60,4 @@ class TopWindow : public QWindow {
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;
   std::optional<RECT> place_after_icon_;
-  std::int64_t alt_pressed_ = 0;  // the display's time
 };

@@ -121,7 +121,6 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
     }
     qGuiApp->installNativeEventFilter(this);
   }
-  bool WasUsedSince(std::int64_t alt_pressed) const { return last_use_ >= alt_pressed || last_key_ > alt_pressed; }
   TypedKey TypedKeyNow() const { return {last_key_, OwnWindow(typed_in_)}; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
@@ -154,7 +153,6 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
         return false;
       case XCB_FOCUS_OUT: {
         has_keyboard_ = None;
-        last_use_ = last_key_;
         const auto mode = reinterpret_cast<const xcb_focus_out_event_t&>(event).mode;
         if (mode == XCB_NOTIFY_MODE_GRAB || mode == XCB_NOTIFY_MODE_WHILE_GRABBED) watch_.keyboard_taken();
         return false;
@@ -174,7 +172,6 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
         if (press.evtype != XI_RawButtonPress) return false;
         constexpr std::uint32_t kRightButton = 3;  // The wheel has the next numbers.
         if (press.detail <= kRightButton) last_press_ = press.time;
-        last_use_ = press.time;
         watch_.mouse_used();
         return true;
       }
@@ -228,10 +225,10 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
   InputWatch watch_;
   std::uint8_t presses_ = 0;
   Atom activation_ = None;
-  std::int64_t last_key_ = -1, last_use_ = -1;    // the server's times; -1: never
-  std::int64_t last_press_ = -1, last_own_ = -1;  // of a button anywhere; of a key or button in our windows
-  Window has_keyboard_ = None;                    // of our windows, as far as the server's events have been read
-  Window gone_to_ = None;  // the window that the user had gone to when an old press was read, and when that was
+  // The server's times; -1: never. Of the last key, of a button anywhere, and of a key or button in our windows.
+  std::int64_t last_key_ = -1, last_press_ = -1, last_own_ = -1;
+  Window has_keyboard_ = None;  // of our windows, as far as the server's events have been read
+  Window gone_to_ = None;       // the window that the user had gone to when an old press was read, and when that was
   DWORD seen_there_at_ = 0;
   std::function<void()> after_press_;  // what is left to do once Qt has seen the press
   Window typed_in_ = None;             // by the last key, until all that waits has been read
@@ -303,8 +300,6 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
   const bool is_known = IsServerHere() && GetTickCount() - DWORD(stamp) <= kLongestStandstill;
   return is_known ? std::optional(DWORD(stamp)) : std::nullopt;
 }
-
-bool WasUsedSince(std::int64_t alt_pressed) { return Filter().WasUsedSince(alt_pressed); }
 
 TypedKey TypedKeyNow() { return Filter().TypedKeyNow(); }
 

@@ -43,9 +43,6 @@ bool HasComeWithMouse();
 // stamp, or one of another computer's clock.
 std::optional<DWORD> TimeOfInput(std::uint64_t stamp);
 
-// Whether an Alt that was pressed at that time of the server has been used for anything else since. It knows also what
-// Qt has not delivered yet.
-bool WasUsedSince(std::int64_t alt_pressed);
 // The key press that is being read. Qt may not know yet that the window has the keyboard.
 struct TypedKey {
   std::int64_t time;  // of the server
