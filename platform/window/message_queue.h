@@ -1,8 +1,8 @@
 // A thread's message queue. Internal to platform/window.
 //
 // What waits is served in this order: messages sent from other threads, posted ones, WM_QUIT, input, WM_PAINT, timers.
-// Input is kept as it came, by top-level window; which window gets it is settled when it is taken, since focus and
-// capture may have moved.
+// Input is kept as it came, with what the desktop tells of the keyboard in between; which window gets it is settled
+// when it is taken. ARCHITECTURE.md shows how.
 #pragma once
 
 #include <bitset>
