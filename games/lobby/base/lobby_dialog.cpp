@@ -77,7 +77,6 @@ void LobbyDialog::DropRequests() {
 // that says to whom it goes. What is typed for a panel comes to the main window, where it waits.
 void LobbyDialog::HoldInput(bool on) {
   const bool is_new = std::exchange(holds_input_, on) != on;
-  if (on && IsWindowEnabled()) focus_ = IsChild(m_hWnd, GetFocus()) ? GetFocus() : 0;
   if (GetStyle() & WS_CHILD)
     EnableWindow(!on);
   else if (is_new)
@@ -143,12 +142,8 @@ LRESULT LobbyDialog::RunRequests(WPARAM, LPARAM) {
 
 void LobbyDialog::EndRequest() {
   requests_.erase(requests_.begin());
-  const bool gives_back = holds_input_ && !PlayerWaits();
-  if (gives_back) HoldInput(false);
+  if (holds_input_ && !PlayerWaits()) HoldInput(false);
   IsBusy() ? void(PostMessage(kRunRequestsMessage)) : EndEvent();
-  if (!gives_back || IsChild(m_hWnd, GetFocus())) return;
-  CWnd* before = FromHandle<CWnd>(std::exchange(focus_, 0));
-  Focus(before && before->IsWindowVisible() && before->IsWindowEnabled() ? *before : *this);
 }
 
 void LobbyDialog::Focus(CWnd& control) {

@@ -102,7 +102,6 @@ class LobbyDialog : public CTSDialog {
   bool holds_input_ = false;
   std::optional<DWORD> held_until_, refused_until_, row_missed_until_;  // the last times
   skin::TypingPause typing_;
-  HWND focus_ = 0;  // It had the focus when the window was disabled.
   std::unique_ptr<CIFPlayerDetailsSvrFactory> details_factory_;
 };
 
