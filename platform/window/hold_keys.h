@@ -8,15 +8,3 @@ void HoldKeys(HWND top, bool on);
 // The same for keys and clicks, which stay in their order. What the user does in the owner afterwards waits, too: a
 // click may close the window, and the next one open it again. A box that opens over both takes its input as ever.
 void HoldInput(HWND top, bool on);
-
-// The same for what had been typed when the object was made, as long as that lives.
-class TypedAhead {
- public:
-  explicit TypedAhead(HWND top);
-  TypedAhead(const TypedAhead&) = delete;
-  ~TypedAhead();
-
- private:
-  const HWND top_;
-  const DWORD time_;
-};

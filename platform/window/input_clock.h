@@ -1,4 +1,4 @@
-// When and where input comes.
+// When input comes.
 #pragma once
 
 #include <optional>
@@ -7,10 +7,8 @@
 
 namespace input {
 
-DWORD EventTime();  // what input is stamped with
-// When a key was last pressed in one of the program's windows, and in which top-level one.
-DWORD LastKeyTime();
-HWND LastKeyWindow();
+DWORD EventTime();                    // what input is stamped with
+DWORD LastKeyTime();                  // when a key was last pressed in one of the program's windows
 std::optional<DWORD> LastTextTime();  // none if it was another key, such as a command
 
 // While it lives, all input has the same time. Tests use it, so that two clicks are a double click, and keys are typed

@@ -202,7 +202,7 @@ void MessageQueue::Forget(HWND window) {
   std::erase_if(posted_, [&](const MSG& m) { return m.hwnd == window; });
   // Whoever types on while a box closes means the window that takes over.
   for (InputEvent& e : input_)
-    if (e.top == window && active && IsText(e)) e.top = active, e.is_left_over = true;
+    if (e.top == window && active && IsText(e)) e.top = active;
   std::erase_if(input_, [&](const InputEvent& e) { return e.top == window; });
   std::erase_if(timers_, [&](const auto& t) { return t.first.first == window; });
 }
@@ -281,28 +281,22 @@ bool MessageQueue::TakePosted(MSG* out, const MessageFilter& filter, bool remove
   return false;
 }
 
-bool MessageQueue::MustWait(const InputEvent& event) const {
+// Call it for one event after the other. What follows for the owner of a window whose clicks wait must wait, too.
+bool MessageQueue::MustWait(const InputEvent& event, std::set<HWND>& waiting_owners) const {
   if (event.message == WM_MOUSEMOVE) return false;
-  if (event.message > WM_MOUSEMOVE) return event.message <= WM_RBUTTONDBLCLK && clicked_ahead.contains(event.top);
-  if (event.came_to_disabled) return false;
-  const auto [first, last] = typed_ahead.equal_range(event.top);
-  return std::any_of(first, last,
-                     [&](const auto& held) { return !held.second || int(event.time - *held.second) <= 0; });
-}
-
-// The same with what belongs to the owner of a window whose clicks wait.
-bool MessageQueue::MustWait(const InputEvent& event, std::set<HWND>& waiting) const {
-  const bool must_wait = MustWait(event);
-  const auto held = must_wait ? clicked_ahead.find(event.top) : clicked_ahead.end();
-  if (held != clicked_ahead.end()) waiting.insert(held->second);
-  return must_wait || (event.message != WM_MOUSEMOVE && waiting.contains(event.top));
+  const bool is_key = event.message < WM_MOUSEMOVE, is_click = !is_key && event.message <= WM_RBUTTONDBLCLK;
+  const auto clicked = clicked_ahead.find(event.top);
+  const bool waits_itself = (is_key && !event.came_to_disabled && typed_ahead.contains(event.top)) ||
+                            (is_click && clicked != clicked_ahead.end());
+  if (waits_itself && clicked != clicked_ahead.end()) waiting_owners.insert(clicked->second);
+  return waits_itself || waiting_owners.contains(event.top);
 }
 
 // Runs a report when no input from before it is left but what must wait.
 bool MessageQueue::ServeReport(std::unique_lock<std::mutex>& lock) {
-  std::set<HWND> waiting;
+  std::set<HWND> waiting_owners;
   const auto first = std::ranges::find_if(input_, [&](const InputEvent& event) {
-    return event.report || (event.message != WM_MOUSEMOVE && !MustWait(event, waiting));
+    return event.report || (event.message != WM_MOUSEMOVE && !MustWait(event, waiting_owners));
   });
   if (first == input_.end() || !first->report) return false;
   const std::function<void()> report = std::move(first->report);
@@ -315,11 +309,11 @@ bool MessageQueue::ServeReport(std::unique_lock<std::mutex>& lock) {
 
 bool MessageQueue::TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove) {
   const bool all = !filter.window && !filter.first && !filter.last;
-  std::set<HWND> waiting;
+  std::set<HWND> waiting_owners;
   for (std::size_t i = 0; i < input_.size(); ++i) {
     const InputEvent event = input_[i];
     if (event.report && all) return false;  // It has its turn first.
-    if (event.report || MustWait(event, waiting)) continue;
+    if (event.report || MustWait(event, waiting_owners)) continue;
     if (!remove || !all) {  // looked at first: a message that the filter leaves must have no effect yet
       std::uint64_t seen = changes_;
       lock.unlock();

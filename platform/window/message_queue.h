@@ -45,9 +45,7 @@ struct InputEvent {
   DWORD time = 0;  // when the user did it
   KeyStates keys;
   bool came_to_disabled = false;  // The window was disabled, so only a dialog that is opening over it gets the key.
-  bool is_left_over = false;      // It was typed into a window that has closed over this one. No other window gets it.
-  bool ends_used_alt = false;  // An Alt that the desktop or a button has used must not open the menu when it comes up.
-  std::function<void()> report;  // See PostReport.
+  std::function<void()> report;   // See PostReport.
 };
 
 bool IsText(const InputEvent& event);  // a key that types a character
@@ -110,9 +108,9 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   HWND last_press_window = 0;
   InputEvent last_press;
   std::map<unsigned, std::function<void()>> thread_timers;
-  // The windows whose keys wait: all of them, or those that were typed up to that time. See hold_keys.h.
-  std::multimap<HWND, std::optional<DWORD>> typed_ahead;
-  std::multimap<HWND, HWND> clicked_ahead;  // the windows whose presses and releases wait, too, with their owners
+  // The windows whose keys wait, and those whose presses and releases wait, too, with their owners. See hold_keys.h.
+  std::multiset<HWND> typed_ahead;
+  std::map<HWND, HWND> clicked_ahead;
 
  private:
   friend struct QueueOfThread;
@@ -129,8 +127,7 @@ class MessageQueue : public std::enable_shared_from_this<MessageQueue> {
   void ServeSent(std::unique_lock<std::mutex>& lock);
   bool TakePosted(MSG* out, const MessageFilter& filter, bool remove);
   bool TakeInput(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter, bool remove);
-  bool MustWait(const InputEvent& event) const;
-  bool MustWait(const InputEvent& event, std::set<HWND>& waiting) const;
+  bool MustWait(const InputEvent& event, std::set<HWND>& waiting_owners) const;
   bool ServeReport(std::unique_lock<std::mutex>& lock);
   bool TakePaint(std::unique_lock<std::mutex>& lock, MSG* out, const MessageFilter& filter);
   bool TakeTimer(MSG* out, const MessageFilter& filter, bool remove);

@@ -95,20 +95,21 @@ LRESULT ControlColors(HDC dc, bool field) {
 }
 
 // Alt and F10 open the menu when they come up alone.
+thread_local bool is_menu_key_alone = false;
+
 LRESULT SystemKey(HWND window, UINT message, WPARAM key, LPARAM lparam) {
-  thread_local bool alone = false;
   if (message == WM_SYSKEYDOWN) {
     if (key == VK_F4 && GetKeyState(VK_MENU) < 0) PostMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_CLOSE);
     if (key == VK_F10 && GetKeyState(VK_SHIFT) < 0) {
-      alone = false;
+      is_menu_key_alone = false;
       SendMessage(window, WM_CONTEXTMENU, window, -1);
       return 0;
     }
     const UINT flags = HIWORD(lparam);
-    alone = (key == VK_MENU || (key == VK_F10 && !(flags & KF_ALTDOWN))) && !(flags & KF_REPEAT);
+    is_menu_key_alone = (key == VK_MENU || (key == VK_F10 && !(flags & KF_ALTDOWN))) && !(flags & KF_REPEAT);
   } else if (message == WM_SYSCHAR) {
     if (key != VK_RETURN) SendMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_KEYMENU, LPARAM(key));
-  } else if (std::exchange(alone, false) && (key == VK_MENU || key == VK_F10)) {
+  } else if (std::exchange(is_menu_key_alone, false) && (key == VK_MENU || key == VK_F10)) {
     SendMessage(GetTopLevelWindow(window), WM_SYSCOMMAND, SC_KEYMENU);
   }
   return 0;
@@ -148,6 +149,11 @@ LRESULT DefaultInput(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
 }
 
 }  // namespace
+
+void MenuKeyUsed() {
+  is_menu_key_alone = false;
+  LeaveMenuBar();
+}
 
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam) {
   switch (message) {

@@ -1,10 +1,8 @@
 // Which window is active, has the focus, or has captured the mouse.
 #include <algorithm>
-#include <atomic>
 
 #include "platform/window/focus_back.h"
 #include "platform/window/hold_keys.h"
-#include "platform/window/input_clock.h"
 #include "platform/window/window_tree.h"
 
 namespace {
@@ -120,7 +118,7 @@ HWND LastUsedOver(HWND owner, HWND without) {
   for (const Window* top : tree.Tops()) {
     const Window* below = top;
     while (below && below->handle != owner) below = tree[below->owner];
-    // Some desktops bring the owner back from the icon before the window over it.
+    // When all come back from their icons, the owner may be the first.
     if (!below || top->handle == without || (without && top->Is(WS_MINIMIZE))) continue;
     if (top->last_use > last->last_use && MayBeActive(*top)) last = top;
   }
@@ -218,30 +216,21 @@ HWND SetFocus(HWND window) {
   return before;
 }
 
-static void StopHolding(HWND top, std::optional<DWORD> until) {
-  auto& typed_ahead = Mine().typed_ahead;
-  const auto held = std::ranges::find(typed_ahead, std::pair<const HWND, std::optional<DWORD>>(top, until));
-  if (held != typed_ahead.end()) typed_ahead.erase(held);
-}
-
 void HoldKeys(HWND top, bool on) {
+  auto& typed_ahead = Mine().typed_ahead;
   if (on)
-    Mine().typed_ahead.emplace(top, std::nullopt);
-  else
-    StopHolding(top, std::nullopt);
+    typed_ahead.insert(top);
+  else if (const auto held = typed_ahead.find(top); held != typed_ahead.end())
+    typed_ahead.erase(held);
 }
 
 void HoldInput(HWND top, bool on) {
   HoldKeys(top, on);
-  auto& clicked_ahead = Mine().clicked_ahead;
   if (on)
-    clicked_ahead.emplace(top, GetWindow(top, GW_OWNER));
-  else if (const auto held = clicked_ahead.find(top); held != clicked_ahead.end())
-    clicked_ahead.erase(held);
+    Mine().clicked_ahead.emplace(top, GetWindow(top, GW_OWNER));
+  else
+    Mine().clicked_ahead.erase(top);
 }
-
-TypedAhead::TypedAhead(HWND top) : top_(top), time_(input::EventTime()) { Mine().typed_ahead.emplace(top_, time_); }
-TypedAhead::~TypedAhead() { StopHolding(top_, time_); }
 
 HWND GetCapture() { return Mine().capture; }
 

@@ -18,16 +18,10 @@ struct Now {
   HWND typed_in = 0;  // the window that got the last key
   DWORD typed_at = 0;
   bool typed_text = false;
-  bool alt_is_alone = false;  // It was pressed here, and neither the desktop nor the mouse has used it since.
 };
 Now& Latest() {
   static auto& now = *new Now;
   return now;
-}
-
-// With sticky keys, Alt has already come up and lit the menu bar when the user goes on to what it was meant for.
-void PutMenuBarOut() {
-  if (auto queue = QueueOf(input::LastKeyWindow())) queue->PostReport(0, LeaveMenuBar);
 }
 
 bool IsPress(UINT message) {
@@ -87,7 +81,8 @@ void RaisePopup(HWND popup) {
   Display().Raise(popup, true);
 }
 
-// Whether a question has opened since. The user hadn't seen it then, but the desktop gives it the keyboard.
+// Whether a question has opened since. Ann deletes a letter, and clicks the pager before the question has come up: it
+// keeps the keyboard, which the desktop has given it, but a key from before that belongs to the window she typed it in.
 bool HasQuestionSince(DWORD time) {
   const HWND active = GetActiveWindow(), owner = GetWindow(active, GW_OWNER);
   if (!owner || IsWindowEnabled(owner)) return false;
@@ -112,7 +107,8 @@ bool PreparePress(HWND window, LRESULT part, const InputEvent& press) {
     Activate(top, WA_CLICKACTIVE);
     if (!MessageQueue::Current().HasMoves()) Display().Raise(top, true);
   }
-  // The desktop has made the top active all the same.
+  // The desktop has made the top active all the same. Ann writes in the pager, and clicks a button of the room that
+  // leaves the keyboard where it is: she goes on writing in the pager.
   if (answer == MA_NOACTIVATE && GetActiveWindow() == top && IsWindowVisible(left)) RaisePopup(left);
   return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT && IsWindow(window);
 }
@@ -190,7 +186,6 @@ HWND LastFocusIn(HWND top) {
 // The lParam of a key has the repeat count in its low word. The high word has the flags and, in the byte of the scan
 // code, the character that was typed.
 bool RouteKey(const InputEvent& event, MSG* out) {
-  if (event.ends_used_alt) return false;
   MessageQueue& queue = MessageQueue::Current();
   const bool up = event.message == WM_KEYUP;
   const bool alt = event.keys[VK_MENU] && !event.keys[VK_CONTROL];
@@ -206,13 +201,32 @@ bool RouteKey(const InputEvent& event, MSG* out) {
       event.extended * KF_EXTENDED | alt * KF_ALTDOWN | (event.repeated || up) * KF_REPEAT | up * KF_UP;
   out->lParam |= LPARAM(event.character | flags) << 16;
   const HWND top = GetTopLevelWindow(out->hwnd);
-  if (event.is_left_over && top != event.top) return false;
   return !IsHeldFromElsewhere(event, top) && IsWindowEnabled(top) && !(event.came_to_disabled && top == event.top);
 }
 
-// A desktop that hides one window after the other gives the keyboard for a moment to one beneath. That is no use of it,
-// and typing goes on where it was.
-void ForgetUnusedMove() {
+// The user has gone to a window, or come back to the program.
+void EnterWindow(HWND top, bool by_mouse, DWORD time) {
+  if (!IsWindowVisible(top)) return;  // hidden since
+  const HWND active = GetActiveWindow();
+  const bool is_enabled = IsWindowEnabled(top);
+  if (is_enabled && top != active && HasQuestionSince(time)) return;
+  // Ann writes to somebody in the pager, looks at another program and comes back by the task bar, which knows only the
+  // main window. She goes on in the pager. With a click, she means the window that she clicks.
+  const HWND wanted = !is_enabled ? GetLastActivePopup(top) : !active && !by_mouse ? LastUsedOver(top) : top;
+  const HWND before = active ? active : LastUsedOver(top);
+  if (before != wanted) MessageQueue::Current().left = before;
+  if (wanted != top)
+    RaisePopup(wanted);
+  else if (is_enabled)
+    Activate(top, WA_ACTIVE);
+}
+
+// The user has gone to another program, or has hidden all windows. They go one after the other, and each has the
+// keyboard for a moment when the one over it has gone. That is no use of it: typing goes on where it was.
+void LeaveWindow(HWND top) {
+  if (GetActiveWindow() != top) return;
+  if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
+  Activate(0, WA_INACTIVE);
   Tree tree;
   Window* const left = tree[MessageQueue::Current().left];
   if (!left || !left->Is(WS_MINIMIZE)) return;
@@ -360,7 +374,6 @@ void KeyEvent(HWND top, const Key& key, bool is_left_over) {
   event.time = key.time.value_or(EventTime());
   event.repeated = key.repeated;
   event.extended = key.extended;
-  event.is_left_over = is_left_over;
   event.character = key.text.empty() ? 0 : BYTE(key.text[0]);
   {
     Now& now = Latest();
@@ -372,7 +385,6 @@ void KeyEvent(HWND top, const Key& key, bool is_left_over) {
     now.typed_in = top;
     now.typed_at = event.time;
     if (key.down) now.typed_text = IsText(event);
-    if (key.code == VK_MENU) event.ends_used_alt = !std::exchange(now.alt_is_alone, key.down) && !key.down;
   }
   event.came_to_disabled = !IsWindowEnabled(top);
   // A key that types several characters comes as several presses.
@@ -394,12 +406,6 @@ std::optional<DWORD> LastTextTime() {
   return now.typed_text ? std::optional(now.typed_at) : std::nullopt;
 }
 
-HWND LastKeyWindow() {
-  Now& now = Latest();
-  std::lock_guard lock(now.mutex);
-  return now.typed_in;
-}
-
 void Held(bool shift, bool control, bool alt) {
   Now& now = Latest();
   std::lock_guard lock(now.mutex);
@@ -409,12 +415,13 @@ void Held(bool shift, bool control, bool alt) {
 }
 
 void AltUsed() {
+  HWND typed_in = 0;
   {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
-    now.alt_is_alone = false;
+    typed_in = now.typed_in;
   }
-  PutMenuBarOut();
+  if (auto queue = QueueOf(typed_in)) queue->PostReport(0, MenuKeyUsed);
 }
 
 void KeyboardTaken() {
@@ -422,9 +429,8 @@ void KeyboardTaken() {
     Now& now = Latest();
     std::lock_guard lock(now.mutex);
     now.keys.reset();  // Their releases go elsewhere.
-    now.alt_is_alone = false;
   }
-  PutMenuBarOut();
+  AltUsed();
 }
 
 void Locks(bool capitals, bool numbers) {
@@ -458,26 +464,7 @@ void Activated(HWND top, bool active, bool by_mouse) {
   if (!active) KeyboardTaken();
   auto queue = QueueOf(top);
   if (!queue) return;
-  queue->PostReport(top, [=, time = EventTime()] {
-    if (active && !IsWindowVisible(top)) return;  // hidden since
-    if (active) {
-      if (IsWindowEnabled(top) && top != GetActiveWindow() && HasQuestionSince(time)) return;
-      // Most desktops give the keyboard to the main window, also when the user comes back from another program and goes
-      // on in a window over it. The mouse means the one that it points at.
-      const bool is_back = !by_mouse && !GetActiveWindow(), is_enabled = IsWindowEnabled(top);
-      const HWND wanted = !is_enabled ? GetLastActivePopup(top) : is_back ? LastUsedOver(top) : top;
-      const HWND before = GetActiveWindow() ? GetActiveWindow() : LastUsedOver(top);
-      if (before != wanted) MessageQueue::Current().left = before;
-      if (wanted != top)
-        RaisePopup(wanted);
-      else if (is_enabled)
-        Activate(top, WA_ACTIVE);
-    } else if (GetActiveWindow() == top) {
-      if (GetCapture()) SendMessage(GetCapture(), WM_CANCELMODE);
-      Activate(0, WA_INACTIVE);
-      ForgetUnusedMove();
-    }
-  });
+  queue->PostReport(top, [=, time = EventTime()] { active ? EnterWindow(top, by_mouse, time) : LeaveWindow(top); });
 }
 
 void Regained(HWND top) {

@@ -127,6 +127,11 @@ void KeepClipboardOf(HWND window);  // Called before the window is destroyed.
 // window_cursor.cpp
 LRESULT DefaultCursor(HWND window, HWND under, LPARAM where);
 
+// window_default.cpp
+// Alt was used for something else, so it must not open the menu when it comes up. With sticky keys it has come up
+// before that, and the menu bar that it has lit goes out.
+void MenuKeyUsed();
+
 // window_frame.cpp, window_drag.cpp, window_scroll_bars.cpp
 int MenuHeight(HWND window, int width);  // without locks
 RECT ClientPart(const Window& window, int width, int height, int menu);

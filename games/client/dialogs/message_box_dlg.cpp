@@ -57,9 +57,11 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   style_ = style;
   const bool has_typed_ahead = HasTypedAhead();
   typing_.Await(style != MessageStyle::kInput && (has_typed_ahead || CTSEditBox::HasKeyboard()));
-  std::optional<TypedAhead> for_later;  // It goes on to where it was meant for.
-  if (has_typed_ahead) for_later.emplace(GetActiveWindow());
-  return Run();
+  const HWND before = GetActiveWindow();
+  HoldKeys(before, true);  // What was typed there goes on to where it was meant for.
+  const int answer = Run();
+  HoldKeys(before, false);
+  return answer;
 }
 
 // A box that opens while the player types must not be closed unread by the next blank.
