@@ -19,7 +19,7 @@
 namespace {
 
 QtDisplay* display = nullptr;
-constexpr int kActivationTime = 400;  // how long the desktop may take to give a window the focus
+constexpr int kActivationTime = 400;  // how long the desktop may take to give a window the keyboard
 
 QCursor CursorOf(HCURSOR cursor) {
   if (!cursor) return Qt::BlankCursor;
@@ -81,7 +81,11 @@ QtDisplay::QtDisplay(bool is_user_elsewhere) : user_has_left_(is_user_elsewhere)
   QObject::connect(qApp, &QGuiApplication::screenAdded, WatchScreen);
   QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, MeasureScreens, Qt::QueuedConnection);
   QObject::connect(qApp, &QGuiApplication::focusWindowChanged, [this] { FocusMoved(); });
-  QObject::connect(&focus_watch_, &QTimer::timeout, [this] { FocusMoved(); });
+  focus_watch_.setInterval(kActivationTime);
+  QObject::connect(&focus_watch_, &QTimer::timeout, [this] {
+    asked_ = 0;
+    FocusMoved();
+  });
   WatchInput({.keyboard_taken = input::KeyboardTaken, .mouse_used = input::AltUsed});
   QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [this] { ClipboardChanged(); });
   ClipboardChanged();
@@ -214,7 +218,7 @@ void QtDisplay::TakeKeyboard(HWND window) {
   With(window, [this](TopWindow& top) {
     if (IsDesktop()) top.raise();
     UserIsHere();
-    if (std::exchange(refused_, 0) == top.Handle()) input::Regained(top.Handle());
+    input::Regained(top.Handle());
     RequestKeyboard(top);
     ActivateForUser(top);
   });
@@ -313,67 +317,80 @@ void QtDisplay::ClipboardChanged() {
 void QtDisplay::UserIsHere() {
   user_has_left_ = false;
   ForgetPressElsewhere();
-  awaits_keyboard_ = !QGuiApplication::focusWindow();
+  last_in_use_ = QGuiApplication::focusWindow();
 }
 
 // The user went to another program, whose keys must not end up in a message that this one shows meanwhile. The desktop
 // knows that before Qt tells it. If the last window has just closed, it was the desktop that chose the other program.
 bool QtDisplay::IsUserElsewhere() const {
-  const bool may_have_left = last_in_use_ && last_in_use_->isVisible() && !awaits_keyboard_;
+  const bool may_have_left = last_in_use_ && last_in_use_->isVisible();
   return (user_has_left_ || may_have_left || HasPressedElsewhere()) && IsOtherProgramActive();
 }
 
+// The program takes its window for active. If the user is elsewhere, it is told that none is, and whatever has the
+// keyboard by the next look is reported anew.
 void QtDisplay::Activate(TopWindow& top) {
   if (top.IsMenu()) return;
   if (!IsUserElsewhere()) return RequestKeyboard(top);
   top.alert(0);
   input::Activated(top.Handle(), false);
-  refused_ = top.Handle();
+  asked_ = reported_ = 0;
 }
 
 void QtDisplay::RequestKeyboard(TopWindow& top) {
   asked_ = top.Handle();
-  since_asked_.start();
   top.requestActivate();
-  QTimer::singleShot(kActivationTime + 10, qApp, [this] { FocusMoved(); });
+  focus_watch_.start();
 }
 
-// The program already knows about an activation that it asked for. Until the desktop has complied, it may give the
-// focus to a window that has just appeared, and is asked again. Only a final focus on another window is reported.
+// Called whenever the keyboard may have moved. It is reported only where it stays.
 void QtDisplay::FocusMoved() {
   QWindow* focus = QGuiApplication::focusWindow();
   // Qt loses track of the focus when a window goes before the desktop has finished showing it.
   if (!focus || !focus->isVisible()) focus = WindowWithKeyboard();
-  // Nor does it tell then that the user goes to another program. And what it tells may be out of date.
-  const bool has_gone_again =
-      focus && user_has_left_ && (IsPressOutOfDate() || (!WindowWithKeyboard() && IsOtherProgramActive()));
-  if (has_gone_again || (focus && !QGuiApplication::focusWindow()))
-    focus_watch_.start(kActivationTime);
-  else
+  const bool is_out_of_date = focus && HasUserGoneAgain();
+  const bool does_qt_know = !focus || QGuiApplication::focusWindow();
+  if (!asked_ && !is_out_of_date && does_qt_know)
     focus_watch_.stop();
-  if (has_gone_again) return;
+  else if (!focus_watch_.isActive())
+    focus_watch_.start();
+  if (is_out_of_date) return;
+
+  NoteWhereTheUserIs(focus);
+  auto* const top = dynamic_cast<TopWindow*>(focus);
+  if (IsDesktopComplying(top)) return;
+  // The program doesn't know this dialog, and would give the keyboard to another window beside it.
+  if (top && RaiseSystemDialog(*top)) return;
+  ReportFocus(top ? top->Handle() : 0);
+}
+
+// Whether the user is in another program although Qt names a window of this one. After an old press, the desktop may
+// have given that the keyboard for a moment.
+bool QtDisplay::HasUserGoneAgain() const {
+  return user_has_left_ && (IsPressOutOfDate() || (!WindowWithKeyboard() && IsOtherProgramActive()));
+}
+
+void QtDisplay::NoteWhereTheUserIs(QWindow* focus) {
   if (focus) {
-    if (user_has_left_) ForgetPressElsewhere();  // The user has come back since.
+    if (user_has_left_) ForgetPressElsewhere();  // He has come back since.
     last_in_use_ = focus;
-    user_has_left_ = awaits_keyboard_ = false;
+    user_has_left_ = false;
   } else if (last_in_use_ && last_in_use_->isVisible()) {
     // When a window that closes loses the keyboard, it is the desktop that passes it on, perhaps to another program.
     user_has_left_ = true;
   }
-  auto* top = dynamic_cast<TopWindow*>(focus);
-  const HWND now = top ? top->Handle() : 0;
-  if (now) {
-    if (now == refused_) input::Regained(now);
-    refused_ = 0;
-  }
-  if (asked_ && since_asked_.elapsed() < kActivationTime) {
-    reported_ = asked_;
-    if (TopWindow* wanted = Find(asked_); wanted && top && top != wanted) wanted->requestActivate();
-    return;
-  }
-  asked_ = 0;
-  // The program doesn't know this dialog, and would give the keyboard to another window beside it.
-  if (top && RaiseSystemDialog(*top)) return;
+}
+
+// The program already knows about an activation that it asked for. Until the desktop has complied, it may give the
+// keyboard to a window that has just appeared, and is asked again.
+bool QtDisplay::IsDesktopComplying(TopWindow* focus) {
+  if (!asked_) return false;
+  reported_ = asked_;
+  if (TopWindow* wanted = Find(asked_); wanted && focus && focus != wanted) wanted->requestActivate();
+  return true;
+}
+
+void QtDisplay::ReportFocus(HWND now) {
   if (now == reported_) return;
   if (now) ReportLocks();
   if (now)

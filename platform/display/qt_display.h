@@ -1,7 +1,6 @@
 // The screen for the window tree: each call becomes a task on the display thread.
 #pragma once
 
-#include <QElapsedTimer>
 #include <QPointer>
 #include <QTimer>
 #include <map>
@@ -54,18 +53,21 @@ class QtDisplay : public DisplayDriver {
   void With(HWND window, std::function<void(TopWindow&)> task);
   void Activate(TopWindow& window);
   void RequestKeyboard(TopWindow& window);
+  bool HasUserGoneAgain() const;
+  void NoteWhereTheUserIs(QWindow* focus);
+  bool IsDesktopComplying(TopWindow* focus);
+  void ReportFocus(HWND now);
   void ClipboardChanged();
 
   std::map<HWND, std::unique_ptr<TopWindow>> windows_;
   TopWindow* grabber_ = nullptr;
   QCursor cursor_;
-  HWND asked_ = 0, reported_ = 0;  // the window asked to be active, and the one last reported as active
-  HWND refused_ = 0;  // The program was told that this window didn't become active, which may have changed since.
-  QElapsedTimer since_asked_;
-  QTimer focus_watch_;             // runs while Qt doesn't know which window has the keyboard
-  QPointer<QWindow> last_in_use_;  // the last window of this program that had the keyboard
-  bool user_has_left_ = false;     // for another program, while that window was open
-  bool awaits_keyboard_ = false;   // The user is here, but the desktop has not yet moved the keyboard.
+  HWND asked_ = 0;      // The desktop was asked to give this window the keyboard, and may still be doing so.
+  HWND reported_ = 0;   // the window that has the keyboard, as far as the program knows
+  QTimer focus_watch_;  // runs while the desktop may still comply, or Qt doesn't know which window has the keyboard
+  // The last window of this program that had the keyboard. None while the desktop is about to move the keyboard here.
+  QPointer<QWindow> last_in_use_;
+  bool user_has_left_ = false;  // for another program, while that window was open
   bool offering_ = false;
 
   std::mutex mutex_;

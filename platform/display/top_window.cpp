@@ -110,7 +110,7 @@ void TopWindow::PlaceAt(const RECT& asked) {
 }
 
 void TopWindow::PutAt(const RECT& place) {
-  // Qt would bring it back, and some desktops would give it the keyboard.
+  // Qt would bring it back, and openbox and xfwm4 would give it the keyboard.
   if (windowStates() & Qt::WindowMinimized) {
     place_after_icon_ = place;
     return;
@@ -156,7 +156,7 @@ void TopWindow::ShowAs(int command, bool keep_keyboard_away) {
     case SW_SHOWNOACTIVATE:
       return showNormal();
     default:
-      // Some desktops have made it an icon with its owner, and it would appear as one.
+      // openbox has made it an icon with its owner, and it would appear as one.
       setWindowStates(windowStates() & ~Qt::WindowMinimized);
       return setVisible(true);
   }
@@ -181,7 +181,6 @@ void TopWindow::CatchUp() {
 }
 
 void TopWindow::Grab(bool on) {
-  grabs_ = on;
   if (IsDesktop() && (!on || isExposed())) setMouseGrabEnabled(on);
 }
 
@@ -232,7 +231,7 @@ void TopWindow::ReportPlace() {
 
 void TopWindow::exposeEvent(QExposeEvent*) {
   if (!isExposed()) return;
-  if (grabs_ && IsDesktop()) setMouseGrabEnabled(true);
+  if (QtDisplay::Get()->Grabber() == this) Grab(true);
   // GNOME has put it beneath the window with the keyboard.
   if (std::exchange(rises_when_shown_, false)) raise();
   constexpr std::chrono::milliseconds kRestoringTime{100};
@@ -369,11 +368,8 @@ bool TopWindow::event(QEvent* event) {
     case QEvent::InputMethod: {
       const std::string text = ToScreenText(static_cast<QInputMethodEvent*>(event)->commitString());
       if (text.empty()) return true;
-      const TypedKey key = TypedKeyNow();
-      // An input method may also tell a text for which no key was pressed.
-      composed.push_back({key.time, key.window ? dynamic_cast<TopWindow*>(key.window) : this, text});
-      const auto report_all = [] { ReportComposed(std::numeric_limits<std::int64_t>::max()); };
-      key.window ? QTimer::singleShot(0, qApp, report_all) : report_all();
+      composed.push_back({LastKeyStamp(), this, text});
+      QTimer::singleShot(0, qApp, [] { ReportComposed(std::numeric_limits<std::int64_t>::max()); });
       return true;
     }
     case QEvent::DragEnter:

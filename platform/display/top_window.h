@@ -55,7 +55,7 @@ class TopWindow : public QWindow {
   std::shared_ptr<Surface> surface_;
   QBackingStore pixels_{this};
   QPointer<QWindow> owner_;
-  bool menu_, has_caption_, fixed_size_, grabs_ = false;
+  bool menu_, has_caption_, fixed_size_;
   bool rises_when_shown_ = false;
   QPoint wheel_;  // how far the wheel has turned since the last whole line
   QElapsedTimer since_placed_;

@@ -5,7 +5,6 @@
 #include <QPointer>
 #include <QWindow>
 #include <algorithm>
-#include <chrono>
 #include <optional>
 // Qt's headers must come first.
 #include <X11/XKBlib.h>
@@ -111,7 +110,7 @@ std::uint8_t AskForPresses(xcb_connection_t* server, Window root) {
 }
 
 // Sees what the server sends before Qt does.
-class InputFilter : public QObject, public QAbstractNativeEventFilter {
+class InputFilter : public QAbstractNativeEventFilter {
  public:
   void Start(const InputWatch& watch) {
     watch_ = watch;
@@ -121,17 +120,12 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
     }
     qGuiApp->installNativeEventFilter(this);
   }
-  TypedKey TypedKeyNow() const { return {last_key_, OwnWindow(typed_in_)}; }
+  std::int64_t LastKeyStamp() const { return last_key_; }
   bool HasPressedElsewhere() const { return last_press_ > last_own_; }
   void ForgetPressElsewhere() { last_own_ = last_press_; }
   // Desktops wait a little before the focus follows.
-  bool HasMouseJustMoved() const { return IsRecent(moved_); }
-  bool IsPressOutOfDate() const { return IsRecent(gone_again_); }
-
-  bool event(QEvent* event) override {
-    if (event->type() == kKeysAreRead) typed_in_ = None;
-    return QObject::event(event);
-  }
+  bool HasMouseJustMoved() const { return moved_at_ && IsRecent(*moved_at_); }
+  bool IsPressOutOfDate() const { return gone_to_ != None && !IsOwn(gone_to_) && IsRecent(seen_there_at_); }
 
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
     constexpr std::uint8_t kSentByProgram = 0x80;
@@ -141,9 +135,6 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
     switch (event.response_type & ~kSentByProgram) {
       case XCB_KEY_PRESS:
         last_own_ = last_key_ = reinterpret_cast<const xcb_key_press_event_t&>(event).time;
-        typed_in_ = reinterpret_cast<const xcb_key_press_event_t&>(event).event;
-        // It comes before any answer of an input method that waits already.
-        QCoreApplication::postEvent(this, new QEvent(kKeysAreRead), Qt::HighEventPriority);
         return false;
       case XCB_BUTTON_PRESS:
         last_own_ = reinterpret_cast<const xcb_button_press_event_t&>(event).time;
@@ -167,8 +158,8 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
           last_own_ = press.time;
           KeepRequestFromDesktop(reinterpret_cast<const xXIDeviceEvent&>(event));
         }
-        if (press.evtype == XI_Motion) moved_ = Clock::now();
-        if (press.evtype == XI_Leave) moved_ = {};
+        if (press.evtype == XI_Motion) moved_at_ = GetTickCount();
+        if (press.evtype == XI_Leave) moved_at_.reset();
         if (press.evtype != XI_RawButtonPress) return false;
         constexpr std::uint32_t kRightButton = 3;  // The wheel has the next numbers.
         if (press.detail <= kRightButton) last_press_ = press.time;
@@ -180,10 +171,9 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
   }
 
  private:
-  using Clock = std::chrono::steady_clock;
-  static constexpr std::chrono::milliseconds kLongestFocusDelay{500};
-  static bool IsRecent(Clock::time_point time) {
-    return time != Clock::time_point() && Clock::now() - time < kLongestFocusDelay;
+  static bool IsRecent(DWORD time) {
+    constexpr DWORD kLongestFocusDelay = 500;
+    return GetTickCount() - time < kLongestFocusDelay;
   }
 
   // If the program had stood still, the press may be old: the desktop has given its window the keyboard, and taken it
@@ -198,13 +188,12 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
     return gone_to_ = has_gone ? ActiveWindow(server) : None;
   }
 
-  // Qt asks the desktop for the window of a press, however old that is, and some desktops comply. But if that window
-  // owns the one in use, Qt asks the server, which refuses what is older than the user's last move.
+  // Qt asks the desktop for the window of a press, however old that is, and openbox complies. But if that window owns
+  // the one in use, Qt asks the server, which refuses what is older than the user's last move.
   void KeepRequestFromDesktop(const xXIDeviceEvent& press) {
     const Window gone_to = GoneSince(press);
     const QPointer<QWindow> pressed = gone_to ? OwnWindow(press.event) : nullptr,
                             in_use = QGuiApplication::focusWindow();
-    gone_again_ = pressed && !IsOwn(gone_to) ? Clock::now() : Clock::time_point();
     if (!pressed || pressed == in_use) return;
     if (!in_use) {  // The user has come from another program, and has gone back to it.
       after_press_ = [=] { ActivateForUser(ServerOfQt(), gone_to); };
@@ -220,8 +209,6 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
     set_owners(nullptr, pressed);
   }
 
-  static constexpr QEvent::Type kKeysAreRead = QEvent::User;
-
   InputWatch watch_;
   std::uint8_t presses_ = 0;
   Atom activation_ = None;
@@ -231,9 +218,7 @@ class InputFilter : public QObject, public QAbstractNativeEventFilter {
   Window gone_to_ = None;       // the window that the user had gone to when an old press was read, and when that was
   DWORD seen_there_at_ = 0;
   std::function<void()> after_press_;  // what is left to do once Qt has seen the press
-  Window typed_in_ = None;             // by the last key, until all that waits has been read
-  Clock::time_point moved_;            // when the mouse last moved over one of our windows, while it is there
-  Clock::time_point gone_again_;       // when the last press was read, if the user was in another program by then
+  std::optional<DWORD> moved_at_;      // when the mouse last moved over one of our windows, while it is there
 };
 InputFilter& Filter() {
   static InputFilter filter;
@@ -301,7 +286,7 @@ std::optional<DWORD> TimeOfInput(std::uint64_t stamp) {
   return is_known ? std::optional(DWORD(stamp)) : std::nullopt;
 }
 
-TypedKey TypedKeyNow() { return Filter().TypedKeyNow(); }
+std::int64_t LastKeyStamp() { return Filter().LastKeyStamp(); }
 
 int LatinLetterOf(unsigned scan_code) {
   Display* const server = ServerOfQt();

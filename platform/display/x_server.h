@@ -43,12 +43,8 @@ bool HasComeWithMouse();
 // stamp, or one of another computer's clock.
 std::optional<DWORD> TimeOfInput(std::uint64_t stamp);
 
-// The key press that is being read. Qt may not know yet that the window has the keyboard.
-struct TypedKey {
-  std::int64_t time;  // of the server
-  QWindow* window;    // null if none is being read, or the desktop is not X
-};
-TypedKey TypedKeyNow();
+// The server's time of the last key press that has been read; -1: none.
+std::int64_t LastKeyStamp();
 
 // The letter, A to Z, that the key types in another of the keyboard's layouts. 0: none, or the desktop is not X.
 int LatinLetterOf(unsigned scan_code);
@@ -57,7 +53,7 @@ int LatinLetterOf(unsigned scan_code);
 bool IsNormalOnDesktop(const QWindow& window);
 
 // Asks the desktop for the keyboard as a task list does, for a user who has called the window from another program. The
-// time of the last input here is older than that, and many desktops would go by it.
+// time of the last input here is older than that, and GNOME would go by it.
 void ActivateForUser(const QWindow& window);
 
 // Tells the desktop that the user hasn't asked for a window, and that it has lost its owner, if so. Qt does this when
