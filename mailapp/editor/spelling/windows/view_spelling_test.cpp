@@ -198,6 +198,7 @@ TEST_F(SpellingInView, SendingWaitsForTheSubjectAndTheText) {
 TEST_F(SpellingInView, WhoGoesOnFromTheSubjectToTheTextIsNotInterrupted) {
   checker().options().subject_check = true;
   letter->subject = "An othre";
+  SetFocus(0);
   window->view().SetFocus();
   WaitUntilIdle();
   window->Type("Hello");
