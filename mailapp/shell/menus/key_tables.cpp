@@ -1,6 +1,9 @@
 #include "mailapp/shell/menus/key_tables.h"
 
+#include <utility>
+
 #include "mailapp/commands.h"
+#include "mailapp/shell/menus/places.h"
 #include "platform/base/letters.h"
 #include "platform/dialogs/dialog.h"
 #include "platform/menus/accelerators.h"
@@ -10,241 +13,137 @@ namespace {
 
 using namespace command;
 
-const Accelerators kMainKeys{kMainWindow,
-                             {
-                                 {"Ctrl+P", ID_FILE_PRINT},
-                                 {"Ctrl+F", ID_EDIT_FIND},
-                                 {"F6", ID_NEXT_PANE},
-                                 {"Shift+F6", ID_PREV_PANE},
-                                 {"Shift+F1", ID_CONTEXT_HELP},
-                                 {"Ctrl+Z", ID_EDIT_UNDO},
-                                 {"Alt+Backspace", ID_EDIT_UNDO},
-                                 {"Ctrl+C", ID_EDIT_COPY},
-                                 {"Ctrl+Ins", ID_EDIT_COPY},
-                                 {"Ctrl+X", ID_EDIT_CUT},
-                                 {"Shift+Del", ID_EDIT_CUT},
-                                 {"Ctrl+V", ID_EDIT_PASTE},
-                                 {"Shift+Ins", ID_EDIT_PASTE},
-                                 {"Ctrl+E", kStartNewEmail},
-                             }};
+constexpr Places kIncoming = kNews | kFiledLists | In(kMailBoxWindow, kMailReaderWindow);
 
-const Accelerators kNewsStandKeys{kNewsStandWindow,
-                                  {
-                                      {"Ctrl+O", kOpenItem},
-                                      {"Ctrl+S", kCloseNewsgroup},
-                                      {"Ctrl+N", kOpenNewsgroup},
-                                      {"Ctrl+M", kFollowUp},
-                                      {"Ctrl+Y", kReplyByEmail},
-                                      {"Ctrl+W", kForwardArticle},
-                                      {"Ctrl+T", kStartNewsThread},
-                                      {"Ctrl+U", kNextUnread},
-                                      {"Ctrl+Num+", kNextItem},
-                                      {"Num+", kNextItem},
-                                      {"char +", kNextItem},
-                                      {"char =", kNextItem},
-                                      {"Ctrl+=", kNextItem},
-                                      {"Ctrl+Shift+=", kNextItem},
-                                      {"Ctrl+Num-", kPreviousItem},
-                                      {"Num-", kPreviousItem},
-                                      {"char -", kPreviousItem},
-                                      {"Ctrl+-", kPreviousItem},
-                                      {"Ctrl+R", kMarkRead},
-                                      {"Ctrl+K", kMarkUnread},
-                                      {"Ctrl+I", kClassInteresting},
-                                      {"Ctrl+D", kDeclassify},
-                                      {"Ctrl+J", kClassUninteresting},
-                                      {"Ctrl+Q", kRequestArticle},
-                                      {"Ctrl+L", kMarkAllRead},
-                                      {"F3", kSearchItems},
-                                      {"F8", kKeepArticle},
-                                      {"Shift+F8", kCancelKeep},
-                                      {"F9", kKill},
-                                      {"Ctrl+B", kCollapseThread},
-                                      {"V", kMoveGroupDown},
-                                      {"Alt+V", kMoveGroupDown},
-                                      {"U", kMoveGroupUp},
-                                      {"Alt+U", kMoveGroupUp},
-                                      {"D", kAddNewsgroups},
-                                      {"Alt+D", kAddNewsgroups},
-                                      {"M", kRemoveNewsgroup},
-                                      {"Alt+M", kRemoveNewsgroup},
-                                      {"L", kAlterNewsstand},
-                                      {"Alt+L", kAlterNewsstand},
-                                      {"R", kRefreshGroup},
-                                      {"Alt+R", kRefreshGroup},
-                                      {"F5", kRefreshGroup},
-                                  }};
+struct KeyRow {
+  Accelerators::Key key;
+  unsigned command;
+  Places places;
+};
+constexpr KeyRow kKeys[] = {
+    // Everywhere, unless the active window has another use for the key
+    {"Ctrl+P", ID_FILE_PRINT, In(kMainWindow)},
+    {"Ctrl+F", ID_EDIT_FIND, In(kMainWindow)},
+    {"F6", ID_NEXT_PANE, In(kMainWindow)},
+    {"Shift+F6", ID_PREV_PANE, In(kMainWindow)},
+    {"Shift+F1", ID_CONTEXT_HELP, In(kMainWindow)},
+    {"Ctrl+Z", ID_EDIT_UNDO, In(kMainWindow)},
+    {"Alt+Backspace", ID_EDIT_UNDO, In(kMainWindow)},
+    {"Ctrl+C", ID_EDIT_COPY, In(kMainWindow)},
+    {"Ctrl+Ins", ID_EDIT_COPY, In(kMainWindow)},
+    {"Ctrl+X", ID_EDIT_CUT, In(kMainWindow)},
+    {"Shift+Del", ID_EDIT_CUT, In(kMainWindow)},
+    {"Ctrl+V", ID_EDIT_PASTE, In(kMainWindow)},
+    {"Shift+Ins", ID_EDIT_PASTE, In(kMainWindow)},
+    {"Ctrl+E", kStartNewEmail, In(kMainWindow)},
 
-const Accelerators kNewsReaderKeys{kNewsReaderWindow,
-                                   {
-                                       {"Ctrl+O", kOpenItem},
-                                       {"Ctrl+N", kRedisplayNewsgroup},
-                                       {"Ctrl+M", kFollowUp},
-                                       {"Ctrl+Y", kReplyByEmail},
-                                       {"Ctrl+W", kForwardArticle},
-                                       {"Ctrl+T", kStartNewsThread},
-                                       {"Ctrl+U", kNextUnread},
-                                       {"Ctrl+Num+", kNextItem},
-                                       {"Num+", kNextItem},
-                                       {"char +", kNextItem},
-                                       {"char =", kNextItem},
-                                       {"Ctrl+=", kNextItem},
-                                       {"Ctrl+Shift+=", kNextItem},
-                                       {"Ctrl+Num-", kPreviousItem},
-                                       {"Num-", kPreviousItem},
-                                       {"char -", kPreviousItem},
-                                       {"Ctrl+-", kPreviousItem},
-                                       {"Ctrl+R", kMarkRead},
-                                       {"Ctrl+K", kMarkUnread},
-                                       {"Ctrl+I", kClassInteresting},
-                                       {"Ctrl+D", kDeclassify},
-                                       {"Ctrl+J", kClassUninteresting},
-                                       {"Ctrl+Q", kRequestArticle},
-                                       {"F3", kSearchItems},
-                                       {"F8", kKeepArticle},
-                                       {"Shift+F8", kCancelKeep},
-                                       {"F9", kKill},
-                                       {"F7", kExtractUrl},
-                                       {"Ctrl+3", kRot13},
-                                       {"Ctrl+H", kDisplayHeader},
-                                       {"Ctrl+A", ID_EDIT_SELECT_ALL},
-                                   }};
+    // Mail and news
+    {"Ctrl+O", kOpenItem, kNews | kMail},
+    {"F3", kSearchItems, kNews | kMail},
+    {"Ctrl+U", kNextUnread, kIncoming},
+    {"Ctrl+R", kMarkRead, kIncoming},
+    {"Ctrl+K", kMarkUnread, kIncoming},
+    {"Ctrl+Y", kReplyByEmail, kIncoming | In(kWasteBasketWindow)},
 
-const Accelerators kNewsWriterKeys{kNewsWriterWindow,
-                                   {
-                                       {"Ctrl+B", kAddressBook},
-                                       {"Ctrl+T", kPost},
-                                       {"Ctrl+Q", kAbandon},
-                                       {"Ctrl+I", kInsertFile},
-                                       {"Ctrl+S", kChangeSignature},
-                                       {"Ctrl+H", ID_EDIT_REPLACE},
-                                       {"Ctrl+R", ID_EDIT_REDO},
-                                       {"Ctrl+A", ID_EDIT_SELECT_ALL},
-                                       {"Ctrl+3", kRot13},
-                                       {"F7", kExtractUrl},
-                                       {"Alt+R", kDropOwnerList},
-                                       {"Alt+C", kDropAccessList},
-                                       {"Alt+G", kChangeTags},
-                                   }};
+    // Mail
+    {"Ctrl+B", kAddressBook, kMail | kWriters},
+    {"Ctrl+S", kFileMessage, kMail},
+    {"Ctrl+W", kForwardMessage, kMail},
+    {"Ctrl+D", kDeleteMessage, kMail & ~In(kWasteBasketWindow)},
+    {"Ctrl+I", kMoveToInTray, In(kMailBoxWindow, kMailReaderWindow)},
+    {"Ctrl+L", kMoveToPending, In(kMailBoxWindow, kMailReaderWindow)},
+    {"Ctrl+J", kRejectMessage, In(kMailBoxWindow, kMailReaderWindow)},
+    {"R", kDropOrderList, kMailLists & ~In(kOutTrayWindow)},
+    {"Alt+R", kDropOrderList, kMailLists & ~In(kOutTrayWindow)},
+    {"N", kDropShownList, kFiledLists | In(kWasteBasketWindow)},
+    {"Alt+N", kDropShownList, kFiledLists | In(kWasteBasketWindow)},
+    {"U", kShut, kFiledLists | In(kMailBoxWindow)},
+    {"Alt+U", kShut, kFiledLists | In(kMailBoxWindow)},
+    // No bare letter: it destroys mail, and may have been meant for a text.
+    {"Alt+Y", kEmptyWasteBasket, In(kWasteBasketWindow)},
 
-const Accelerators kMailBoxKeys{kMailBoxWindow,
-                                {
-                                    {"Ctrl+B", kAddressBook},
-                                    {"Ctrl+O", kOpenItem},
-                                    {"Ctrl+S", kFileMessage},
-                                    {"Ctrl+D", kDeleteMessage},
-                                    {"Ctrl+I", kMoveToInTray},
-                                    {"Ctrl+L", kMoveToPending},
-                                    {"Ctrl+Y", kReplyByEmail},
-                                    {"Ctrl+W", kForwardMessage},
-                                    {"Ctrl+U", kNextUnread},
-                                    {"Ctrl+R", kMarkRead},
-                                    {"Ctrl+K", kMarkUnread},
-                                    {"F3", kSearchItems},
-                                    {"Ctrl+J", kRejectMessage},
-                                    {"R", kDropOrderList},
-                                    {"Alt+R", kDropOrderList},
-                                    {"U", kShut},
-                                    {"Alt+U", kShut},
-                                }};
+    // News
+    {"Ctrl+M", kFollowUp, kNews},
+    {"Ctrl+W", kForwardArticle, kNews},
+    {"Ctrl+T", kStartNewsThread, kNews},
+    {"Ctrl+Num+", kNextItem, kNews},
+    {"Num+", kNextItem, kNews},
+    {"char +", kNextItem, kNews},
+    {"char =", kNextItem, kNews},
+    {"Ctrl+=", kNextItem, kNews},
+    {"Ctrl+Shift+=", kNextItem, kNews},
+    {"Ctrl+Num-", kPreviousItem, kNews},
+    {"Num-", kPreviousItem, kNews},
+    {"char -", kPreviousItem, kNews},
+    {"Ctrl+-", kPreviousItem, kNews},
+    {"Ctrl+I", kClassInteresting, kNews},
+    {"Ctrl+D", kDeclassify, kNews},
+    {"Ctrl+J", kClassUninteresting, kNews},
+    {"Ctrl+Q", kRequestArticle, kNews},
+    {"F8", kKeepArticle, kNews},
+    {"Shift+F8", kCancelKeep, kNews},
+    {"F9", kKill, kNews},
+    {"Ctrl+N", kRedisplayNewsgroup, In(kNewsReaderWindow)},
+    {"Ctrl+N", kOpenNewsgroup, In(kNewsStandWindow)},
+    {"Ctrl+S", kCloseNewsgroup, In(kNewsStandWindow)},
+    {"Ctrl+L", kMarkAllRead, In(kNewsStandWindow)},
+    {"Ctrl+B", kCollapseThread, In(kNewsStandWindow)},
+    {"V", kMoveGroupDown, In(kNewsStandWindow)},
+    {"Alt+V", kMoveGroupDown, In(kNewsStandWindow)},
+    {"U", kMoveGroupUp, In(kNewsStandWindow)},
+    {"Alt+U", kMoveGroupUp, In(kNewsStandWindow)},
+    {"D", kAddNewsgroups, In(kNewsStandWindow)},
+    {"Alt+D", kAddNewsgroups, In(kNewsStandWindow)},
+    {"M", kRemoveNewsgroup, In(kNewsStandWindow)},
+    {"Alt+M", kRemoveNewsgroup, In(kNewsStandWindow)},
+    {"L", kAlterNewsstand, In(kNewsStandWindow)},
+    {"Alt+L", kAlterNewsstand, In(kNewsStandWindow)},
+    {"R", kRefreshGroup, In(kNewsStandWindow)},
+    {"Alt+R", kRefreshGroup, In(kNewsStandWindow)},
+    {"F5", kRefreshGroup, In(kNewsStandWindow)},
 
-const Accelerators kMailReaderKeys{kMailReaderWindow,
-                                   {
-                                       {"Ctrl+B", kAddressBook},
-                                       {"Ctrl+O", kOpenItem},
-                                       {"Ctrl+Y", kReplyByEmail},
-                                       {"Ctrl+W", kForwardMessage},
-                                       {"Ctrl+I", kMoveToInTray},
-                                       {"Ctrl+L", kMoveToPending},
-                                       {"Ctrl+U", kNextUnread},
-                                       {"Ctrl+R", kMarkRead},
-                                       {"Ctrl+K", kMarkUnread},
-                                       {"Ctrl+S", kFileMessage},
-                                       {"F3", kSearchItems},
-                                       {"Ctrl+D", kDeleteMessage},
-                                       {"Ctrl+J", kRejectMessage},
-                                       {"F7", kExtractUrl},
-                                       {"Ctrl+3", kRot13},
-                                       {"Ctrl+H", kDisplayHeader},
-                                       {"Ctrl+A", ID_EDIT_SELECT_ALL},
-                                       {"Alt+R", kDropOwnerList},
-                                       {"Alt+A", kDropAccessList},
-                                       {"Alt+G", kChangeTags},
-                                       {"Alt+N", kDropMdnList},
-                                   }};
+    // Texts
+    {"F7", kExtractUrl, kTexts},
+    {"Ctrl+3", kRot13, kTexts},
+    {"Ctrl+A", ID_EDIT_SELECT_ALL, kTexts},
+    {"Ctrl+H", kDisplayHeader, kTexts & ~kWriters},
+    {"Ctrl+H", ID_EDIT_REPLACE, kWriters},
+    {"Ctrl+R", ID_EDIT_REDO, kWriters},
+    {"Ctrl+T", kPost, kWriters},
+    {"Ctrl+Q", kAbandon, kWriters},
+    {"Ctrl+I", kInsertFile, kWriters},
+    {"Ctrl+S", kChangeSignature, kWriters},
+    {"Alt+R", kDropOwnerList, kWriters | In(kMailReaderWindow)},
+    {"Alt+G", kChangeTags, kWriters | In(kMailReaderWindow)},
+    {"Alt+A", kDropAccessList, In(kMailReaderWindow, kMailWriterWindow)},
+    {"Alt+C", kDropAccessList, In(kNewsWriterWindow)},
+    {"Alt+N", kDropMdnList, In(kMailReaderWindow)},
 
-const Accelerators kMailWriterKeys{kMailWriterWindow,
-                                   {
-                                       {"Ctrl+B", kAddressBook},
-                                       {"Ctrl+T", kPost},
-                                       {"Ctrl+Q", kAbandon},
-                                       {"Ctrl+I", kInsertFile},
-                                       {"Ctrl+S", kChangeSignature},
-                                       {"Ctrl+H", ID_EDIT_REPLACE},
-                                       {"Ctrl+R", ID_EDIT_REDO},
-                                       {"Ctrl+A", ID_EDIT_SELECT_ALL},
-                                       {"Ctrl+3", kRot13},
-                                       {"F7", kExtractUrl},
-                                       {"Alt+R", kDropOwnerList},
-                                       {"Alt+A", kDropAccessList},
-                                       {"Alt+G", kChangeTags},
-                                   }};
+    // The address book
+    {"Ctrl+T", kStartNewEmailTo, In(kAddressBookWindow)},
+    {"Ctrl+M", kMessagesOfPerson, In(kAddressBookWindow)},
+    {"Ctrl+W", kAlterEntry, In(kAddressBookWindow)},
+    {"Ctrl+N", kNewPerson, In(kAddressBookWindow)},
+    {"Ctrl+L", kNewList, In(kAddressBookWindow)},
+    {"Ctrl+R", kRemoveEntry, In(kAddressBookWindow)},
+};
 
-const Accelerators kAddressBookKeys{kAddressBookWindow,
-                                    {
-                                        {"Ctrl+T", kStartNewEmailTo},
-                                        {"Ctrl+M", kMessagesOfPerson},
-                                        {"Ctrl+W", kAlterEntry},
-                                        {"Ctrl+N", kNewPerson},
-                                        {"Ctrl+L", kNewList},
-                                        {"Ctrl+R", kRemoveEntry},
-                                    }};
+// A row for other windows leaves an empty entry, which no key finds.
+template <std::size_t... row>
+Accelerators MakeKeyTable(WindowKind kind, std::index_sequence<row...>) {
+  return {kind,
+          {(kKeys[row].places & In(kind) ? Accelerators::Entry{kKeys[row].key, kKeys[row].command}
+                                         : Accelerators::Entry{})...}};
+}
+Accelerators MakeKeyTable(WindowKind kind) { return MakeKeyTable(kind, std::make_index_sequence<std::size(kKeys)>()); }
 
-const Accelerators kOutTrayKeys{kOutTrayWindow,
-                                {
-                                    {"Ctrl+B", kAddressBook},
-                                    {"Ctrl+O", kOpenItem},
-                                    {"Ctrl+S", kFileMessage},
-                                    {"Ctrl+D", kDeleteMessage},
-                                    {"Ctrl+W", kForwardMessage},
-                                    {"F3", kSearchItems},
-                                }};
-
-const Accelerators kWasteBasketKeys{kWasteBasketWindow,
-                                    {
-                                        {"Ctrl+B", kAddressBook},
-                                        {"Ctrl+O", kOpenItem},
-                                        {"Ctrl+S", kFileMessage},
-                                        {"Ctrl+Y", kReplyByEmail},
-                                        {"Ctrl+W", kForwardMessage},
-                                        {"F3", kSearchItems},
-                                        {"R", kDropOrderList},
-                                        {"Alt+R", kDropOrderList},
-                                        {"N", kDropShownList},
-                                        {"Alt+N", kDropShownList},
-                                        // No bare letter: it destroys mail, and may have been meant for a text.
-                                        {"Alt+Y", kEmptyWasteBasket},
-                                    }};
-
-const Accelerators kMailListKeys{kMailListWindow,
-                                 {
-                                     {"Ctrl+B", kAddressBook},
-                                     {"Ctrl+O", kOpenItem},
-                                     {"Ctrl+S", kFileMessage},
-                                     {"Ctrl+D", kDeleteMessage},
-                                     {"Ctrl+W", kForwardMessage},
-                                     {"Ctrl+Y", kReplyByEmail},
-                                     {"Ctrl+U", kNextUnread},
-                                     {"Ctrl+R", kMarkRead},
-                                     {"Ctrl+K", kMarkUnread},
-                                     {"F3", kSearchItems},
-                                     {"R", kDropOrderList},
-                                     {"Alt+R", kDropOrderList},
-                                     {"N", kDropShownList},
-                                     {"Alt+N", kDropShownList},
-                                     {"U", kShut},
-                                     {"Alt+U", kShut},
-                                 }};
+const Accelerators kTables[] = {
+    MakeKeyTable(kMainWindow),        MakeKeyTable(kNewsStandWindow),   MakeKeyTable(kNewsReaderWindow),
+    MakeKeyTable(kNewsWriterWindow),  MakeKeyTable(kMailBoxWindow),     MakeKeyTable(kMailReaderWindow),
+    MakeKeyTable(kMailWriterWindow),  MakeKeyTable(kAddressBookWindow), MakeKeyTable(kOutTrayWindow),
+    MakeKeyTable(kWasteBasketWindow), MakeKeyTable(kMailListWindow),    MakeKeyTable(kMessageListWindow),
+    MakeKeyTable(kTagListWindow),
+};
 
 // The command of Ctrl with this letter.
 unsigned CommandOfControlKey(char letter, WindowKind kind) {
@@ -257,10 +156,7 @@ unsigned CommandOfControlKey(char letter, WindowKind kind) {
 
 }  // namespace
 
-// The three filed lists have the same keys.
-const Accelerators* KeyTable(WindowKind kind) {
-  return Accelerators::Find(kind == kMessageListWindow || kind == kTagListWindow ? kMailListWindow : kind);
-}
+const Accelerators* KeyTable(WindowKind kind) { return Accelerators::Find(kind); }
 
 void HideKeysOfOtherWindows(HMENU popup, WindowKind kind) {
   constexpr std::string_view kControl = "\tCtrl+";

@@ -1,7 +1,7 @@
 #include "mailapp/shell/menus/menus.h"
 
 #include "mailapp/commands.h"
-#include "mailapp/shell/frame/window_kind.h"
+#include "mailapp/shell/menus/places.h"
 #include "mailapp/shell/menus/strings.h"
 #include "uikit/mdi/xmdi_frame_wnd.h"
 
@@ -9,20 +9,7 @@ namespace mailapp {
 namespace {
 
 using uikit::BarTable;
-using uikit::Places;
 using uikit::PopupTable;
-
-template <class... Kinds>
-constexpr Places In(Kinds... kinds) {
-  return ((Places{1} << (kinds == kMainWindow ? 0 : kinds - kNewsStandWindow + 1)) | ...);
-}
-
-constexpr Places kNews = In(kNewsStandWindow, kNewsReaderWindow);
-constexpr Places kMailLists =
-    In(kMailBoxWindow, kMailListWindow, kMessageListWindow, kTagListWindow, kOutTrayWindow, kWasteBasketWindow);
-constexpr Places kMail = kMailLists | In(kMailReaderWindow);
-constexpr Places kWriters = In(kNewsWriterWindow, kMailWriterWindow);
-constexpr Places kTexts = kWriters | In(kNewsReaderWindow, kMailReaderWindow);
 
 const PopupTable kNewMenu{text::kMenuNew,
                           {{{text::kMenuNewNewsstand, command::kNewNewsstand},

@@ -8,7 +8,7 @@
 //   - in strings.txt, its caption, with the key behind \t, and under the command's number its prompt
 //   - a line in the table of menus.cpp, which says in which windows it stands
 //   - for the right mouse button, a line in context_menu.cpp
-//   - for its key, a line in key_tables.cpp for each of these windows
+//   - for its key, a line in key_tables.cpp, with the same windows
 //   - a line in the Messages() of whoever carries it out: TrayCommands (windows/trays) in lists of mail, DocRMail
 //     (windows/readers) for an open message, DocWText (windows/writers) for one that is written, FrameOff everywhere
 #pragma once
