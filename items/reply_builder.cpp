@@ -1,7 +1,7 @@
 #include "items/reply_builder.h"
 
 #include <algorithm>
-#include <array>
+#include <span>
 #include <utility>
 
 #include "core/base/text.h"
@@ -47,19 +47,58 @@ bool HasResentLines(const Texts& source) {
   return false;
 }
 
-template <std::size_t size>
-bool IsOneOf(std::string_view name, const std::array<std::string_view, size>& names) {
-  return std::ranges::any_of(names, [&](std::string_view other) { return EqualsNoCase(name, other); });
-}
+// What becomes of a line when its message is edited again. One that no table names is kept as it is.
+struct EditedLine {
+  std::string_view name;
+  std::string HeaderFields::*field = nullptr;  // Null for a line that is written anew, or taken from the parsed header.
+};
+constexpr EditedLine kEditedLines[] = {{"MIME-Version"},
+                                       {"Content-Description"},
+                                       {"Content-Disposition"},
+                                       {"Content-ID"},
+                                       {"Content-MD5"},
+                                       {"Content-Transfer-Encoding"},
+                                       {"Content-Type"},
+                                       {"Subject"},
+                                       {"To"},
+                                       {"Cc"},
+                                       {"Bcc"},
+                                       {"Date"},
+                                       {"Lines"},
+                                       {"Message-ID"},
+                                       {"Received"},
+                                       {"X-Mailer"},
+                                       {"X-Newsreader"},
+                                       {"From", &HeaderFields::from},
+                                       {"Sender", &HeaderFields::sender},
+                                       {"Reply-To", &HeaderFields::reply_to},
+                                       {"In-Reply-To", &HeaderFields::in_reply_to},
+                                       {"References", &HeaderFields::references},
+                                       {"Path", &HeaderFields::path}};
+constexpr EditedLine kEditedMailLines[] = {{"Disposition-Notification-To", &HeaderFields::notification_to}};
+constexpr EditedLine kEditedArticleLines[] = {{"Newsgroups", &HeaderFields::newsgroups},
+                                              {"X-Mailing-Lists", &HeaderFields::newsgroups},
+                                              {"Followup-To", &HeaderFields::followup_to},
+                                              {"Keywords", &HeaderFields::keywords}};
+// Of a message that was sent on. The message itself stays as it is, its subject and MIME lines included.
+constexpr EditedLine kEditedResentLines[] = {{"Bcc"},
+                                             {"Resent-To"},
+                                             {"Resent-Cc"},
+                                             {"Resent-Bcc"},
+                                             {"Resent-Date"},
+                                             {"Resent-Message-ID"},
+                                             {"Resent-From", &HeaderFields::from},
+                                             {"Resent-Sender", &HeaderFields::sender},
+                                             {"Resent-Reply-To", &HeaderFields::reply_to}};
 
-constexpr std::array<std::string_view, 7> kMimeLines{"MIME-Version", "Content-Description", "Content-Disposition",
-                                                     "Content-ID",   "Content-MD5",         "Content-Transfer-Encoding",
-                                                     "Content-Type"};
-// These lines are written anew, or taken from the parsed header.
-constexpr std::array<std::string_view, 9> kRenewedLines{"Bcc", "Cc",       "Date",         "Lines",   "Message-ID",
-                                                        "To",  "X-Mailer", "X-Newsreader", "Received"};
-constexpr std::array<std::string_view, 5> kRenewedResentLines{"Resent-To", "Resent-Cc", "Resent-Bcc", "Resent-Date",
-                                                              "Resent-Message-ID"};
+// Returns whether the table names the line.
+bool TakeLine(HeaderFields& fields, std::span<const EditedLine> table, std::string_view name, std::string_view value) {
+  const auto line =
+      std::ranges::find_if(table, [&](const EditedLine& other) { return EqualsNoCase(name, other.name); });
+  if (line == table.end()) return false;
+  if (line->field) fields.*line->field = value;
+  return true;
+}
 
 }  // namespace
 
@@ -131,9 +170,10 @@ bool ReplyBuilder::LoadForResend(const SenderIdentity& identity, const Texts& so
   parsed.ParseHeaders(source);
   HeaderLines header(source);
   // Blind recipients stay hidden. Who sends the message on hears of its failure, not the author.
-  constexpr std::array<std::string_view, 2> kLeftOut{"Bcc", "Return-Path"};
   while (header.Next())
-    if (!IsResentLine(header.name()) && !IsOneOf(header.name(), kLeftOut)) header.CopyField(forward_header);
+    if (!IsResentLine(header.name()) && !EqualsNoCase(header.name(), "Bcc") &&
+        !EqualsNoCase(header.name(), "Return-Path"))
+      header.CopyField(forward_header);
   subject = SubjectOf(source);
   SetSender(identity);
   return HasResentLines(source);
@@ -156,33 +196,22 @@ void ReplyBuilder::LoadForEditing(const Texts& source) {
   parsed.ParseHeaders(source);
   SetUserAgent();
   const bool is_resent = HasResentLines(source);
+  const std::span<const EditedLine> lines_of_kind =
+      IsNews() ? std::span<const EditedLine>(kEditedArticleLines) : kEditedMailLines;
   HeaderLines header(source);
   while (header.Next()) {
     const std::string_view name = header.name();
-    const std::string value(Trim(header.value()));
-    auto take = [&](std::string_view line, std::string& field) {
-      if (!EqualsNoCase(name, line)) return false;
-      field = value;
-      return true;
-    };
+    const std::string_view value = Trim(header.value());
     if (EqualsNoCase(name, "Subject")) subject = DecodeWords(value);
     if (is_resent) {
-      // The message itself stays as it is, its subject and MIME lines included.
-      if (!IsOneOf(name, kRenewedResentLines) && !EqualsNoCase(name, "Bcc") && header.text() != user_agent &&
-          !take("Resent-From", from) && !take("Resent-Reply-To", reply_to) && !take("Resent-Sender", sender))
+      if (header.text() != user_agent && !TakeLine(*this, kEditedResentLines, name, value))
         header.CopyField(forward_header);
-    } else if (IsOneOf(name, kMimeLines) || EqualsNoCase(name, "Subject")) {
-      continue;
     } else if (EqualsNoCase(name, "Summary")) {
       summary.push_back(DecodeWords(value));
     } else if (IsNews() && EqualsNoCase(name, "Organization")) {
       organization = DecodeWords(value);
-    } else if (!IsOneOf(name, kRenewedLines) && !(EqualsNoCase(name, "Distribution") && value == "world") &&
-               !take("From", from) && !take("In-Reply-To", in_reply_to) && !take("Path", path) &&
-               !take("References", references) && !take("Reply-To", reply_to) && !take("Sender", sender) &&
-               !(IsNews() && (take("Followup-To", followup_to) || take("Keywords", keywords) ||
-                              take("Newsgroups", newsgroups) || take("X-Mailing-Lists", newsgroups))) &&
-               !(!IsNews() && take("Disposition-Notification-To", notification_to))) {
+    } else if (!TakeLine(*this, kEditedLines, name, value) && !TakeLine(*this, lines_of_kind, name, value) &&
+               !(EqualsNoCase(name, "Distribution") && value == "world")) {
       header.CopyField(others);
     }
   }
