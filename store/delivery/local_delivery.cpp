@@ -70,13 +70,11 @@ Seats LocalDelivery::SeatsOf(std::string_view user) const {
 bool LocalDelivery::IsNamed(std::string_view user) {
   if (!named_) {
     named_.emplace();
-    for (const MailRecipient& recipient : HeaderRecipients()) {
-      const std::string& address = recipient.mailbox.address;
-      const bool is_here = IsInHousehold(address);
-      if (!is_here && (collected_.owner.empty() || !collected_.IsOwnAddress(address))) continue;
-      const std::string name = ParseEnvelopeAddress(InBrackets(address)).local_part;
+    for (const Addressee& addressee : letter_.NamedBy(Addressee::kHeader)) {
+      if (!addressee.is_here && (letter_.owner.empty() || !addressee.is_own)) continue;
+      const std::string name = ParseEnvelopeAddress(addressee.mailbox.address).local_part;
       if (named_->users.insert(FoldCase(name)).second)
-        AddIds(named_->seats, SeatsOf(is_here ? name : collected_.owner));
+        AddIds(named_->seats, SeatsOf(addressee.is_here ? name : letter_.owner));
     }
   }
   return named_->users.contains(FoldCase(user)) ||
@@ -120,9 +118,9 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 // Everybody can read a list, so one that was given the address of users here, or that of their mailbox on a server,
 // must not have their mail.
 bool LocalDelivery::HasAddressOfUsers(const MailingList& list) const {
-  return EqualsNoCase(JoinAddress(list.name, list.domain), collected_.login) ||
+  return EqualsNoCase(JoinAddress(list.name, list.domain), letter_.login) ||
          (installation_.site->IsLocalDomain(list.domain) &&
-          (EqualsNoCase(list.name, collected_.login) || !SeatsOf(list.name).empty()));
+          (EqualsNoCase(list.name, letter_.login) || !SeatsOf(list.name).empty()));
 }
 
 // The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the
@@ -173,11 +171,11 @@ MailTraits LocalDelivery::TraitsFor(const RouteAddress& recipient, const std::st
           .to = address,
           .envelope_from = filing_.envelope_sender,
           .header = &rule_header_,
-          .mailbox = collected_.owner,
-          .is_elsewhere = !collected_.owner.empty() && !installation_.site->IsLocalDomain(recipient.domain)};
+          .mailbox = letter_.owner,
+          .is_elsewhere = !letter_.owner.empty() && !installation_.site->IsLocalDomain(recipient.domain)};
 }
 
-bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed) {
+bool LocalDelivery::DeliverTo(const NamedAddress& recipient) {
   RouteAddress parts = ParseEnvelopeAddress(InBrackets(recipient.address));
   const bool is_complete = !parts.local_part.empty() && !parts.domain.empty();
   const std::string address = is_complete ? JoinAddress(parts.local_part, parts.domain) : "";
@@ -187,8 +185,7 @@ bool LocalDelivery::DeliverTo(const NamedAddress& recipient, bool dead_letter_al
   if (listed == ListResult::kFailed || listed == ListResult::kTaken) return listed == ListResult::kTaken;
   const bool is_wasted = listed == ListResult::kKnown || IsOwnReportReturned();
 
-  MailRoute route = installation_.rules->Route(traits, dead_letter_allowed);
-  if (route.seats.empty() && !dead_letter_allowed) return true;
+  const MailRoute route = installation_.rules->Route(traits, true);
   MailCopy copy{.state = is_wasted ? ItemState::kWasteBasket : ItemState::kInTray,
                 .address = {recipient.name, address}};
   if (!FileIntoBoxes(copy, route.seats, route.boxes)) return false;
@@ -327,102 +324,74 @@ bool LocalDelivery::MakeCopiesFit() {
 
 // ---- Received mail
 
-// Whether the household has a user, a rule or a mailing list for it.
-bool LocalDelivery::IsKnown(const std::string& address) {
+// Whether the household has a user, a rule or a mailing list for it. What comes to a user's own mailbox by any name of
+// the household is his, but relays further back may name who had it before.
+bool LocalDelivery::IsKnown(const Addressee& addressee) {
+  if (!letter_.owner.empty() && addressee.source < Addressee::kHeader)
+    return addressee.is_here && addressee.source <= Addressee::kLastRelay;
+  const std::string& address = addressee.mailbox.address;
   const RouteAddress parts = ParseEnvelopeAddress(address);
   const std::string plain = JoinAddress(parts.local_part, parts.domain);
   return IsMailingList(address) || !installation_.rules->Route(TraitsFor(parts, plain), false).seats.empty();
 }
 
-// Whose copy this is, if a relay names somebody of the household.
-std::vector<std::string> LocalDelivery::RecipientsOfCopy() {
-  const std::vector<std::string>& fields = rule_header_.Fields(false);
-  std::vector<std::vector<std::string>> relays{RecipientsOnTop(fields), header_.DeliveryRecipients()};
-  // Where all users share a mailbox, the last relay may name only that, and an earlier one the user.
-  if (collected_.owner.empty()) {
-    const auto resent =
-        std::ranges::find_if(fields, [](const std::string& field) { return StartsWithNoCase(field, "Resent-"); });
-    for (std::vector<std::string>& recipients : RecipientsInRelays({fields.begin(), resent})) {
-      // Further back, a letter may have been for somebody of the same name elsewhere.
-      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
-      relays.push_back(std::move(recipients));
-    }
+std::vector<NamedAddress> LocalDelivery::RecipientsOfCollected() {
+  const std::vector<Addressee>& all = letter_.addressees;
+  const auto is_known = [&](const Addressee& one) { return IsKnown(one); };
+  const auto is_for_here = [](const Addressee& one) { return one.is_here || one.is_list; };
+  std::vector<NamedAddress> recipients, noted;
+  // The server, or else the first relay that names somebody known, says whose copy this is. A mailbox elsewhere whose
+  // address begins with a user's name may be his alone, or hold the mail of all, so the next ones are asked, too.
+  for (auto next = all.begin(); next != all.end() && next->source < Addressee::kHeader;) {
+    const auto named = letter_.NamedBy(next->source);
+    next = named.end();
+    if (std::ranges::none_of(named, is_known)) continue;
+    std::ranges::transform(named, std::back_inserter(noted), &Addressee::mailbox);
+    if (std::ranges::any_of(named, is_for_here)) return noted;
   }
-  std::vector<std::string> found;
-  for (std::vector<std::string>& recipients : relays) {
-    // What lies in a user's own mailbox isn't for somebody of the same name elsewhere.
-    if (!collected_.owner.empty())
-      std::erase_if(recipients, [&](const std::string& address) { return !IsInHousehold(address); });
-    const auto is_known = [&](const std::string& address) { return !collected_.owner.empty() || IsKnown(address); };
-    if (std::ranges::none_of(recipients, is_known)) continue;
-    std::ranges::move(recipients, std::back_inserter(found));
-    if (!MayBeForAll(found)) break;
-  }
-  return found;
-}
-
-// A mailbox elsewhere whose address begins with a user's name may be his alone, or hold the mail of all.
-bool LocalDelivery::MayBeForAll(const std::vector<std::string>& recipients) const {
-  return std::ranges::none_of(
-      recipients, [&](const std::string& address) { return IsInHousehold(address) || IsMailingList(address); });
-}
-
-// Where no relay says whose copy it is, the users whom the letter names get it at once. Returns who is still to get it.
-std::optional<std::vector<std::string>> LocalDelivery::RecipientsOfCollected() {
-  const std::vector<std::string> of_copy = RecipientsOfCopy();
-  if (!of_copy.empty()) {
-    if (MayBeForAll(of_copy) && !AddRecipients(Source::kReceived, HeaderRecipients())) return std::nullopt;
-    return of_copy;
-  }
-  const std::vector<std::string>& noted = header_.DeliveryRecipients();
-  const bool is_for_noted = !noted.empty() && collected_.owner.empty();
-  // A relay outside the household's domains names the mailbox, whose login may be another word.
-  const auto is_mailbox = [&](const std::string& address) {
-    return !IsInHousehold(address) ||
-           SameName(ParseEnvelopeAddress(address).local_part, collected_.login.substr(0, collected_.login.find('@')));
+  // Where all share a mailbox, the last relay may name neither that nor anybody known.
+  const auto relay = letter_.NamedBy(Addressee::kLastRelay), header = letter_.NamedBy(Addressee::kHeader);
+  const bool is_for_relay = letter_.owner.empty() && !relay.empty();
+  const std::string login = letter_.login.substr(0, letter_.login.find('@'));
+  const auto is_mailbox = [&](const Addressee& one) {
+    return !one.is_here || SameName(ParseEnvelopeAddress(one.mailbox.address).local_part, login);
   };
-  if (is_for_noted && std::ranges::none_of(noted, is_mailbox)) return noted;
+  if (noted.empty() && is_for_relay && std::ranges::none_of(relay, is_mailbox)) return {relay.front().mailbox};
 
-  const std::vector<MailRecipient> named = HeaderRecipients();
-  if (!AddRecipients(Source::kReceived, named)) return std::nullopt;
-  // The letter may be for the mailbox's own address, too, which needn't be one of the household's.
-  std::vector<std::string> own;
-  for (const MailRecipient& recipient : named)
-    if (collected_.IsOwnAddress(recipient.mailbox.address)) own.push_back(InBrackets(recipient.mailbox.address));
-  if (!IsEmpty() || !own.empty()) return own;
-  if (is_for_noted) return noted;
-  // What a user's own mailbox gets for nobody here is his, but the rules want to know whom the letter names.
-  return DeliverToFirst() ? std::optional(own) : std::nullopt;
+  // To, Cc and Bcc may also name the mailbox itself. A list gets the letter whoever it is delivered to.
+  for (const Addressee& one : header)
+    if (one.is_here && is_known(one)) recipients.push_back(one.mailbox);
+  for (const Addressee& one : header)
+    if (one.is_own && noted.empty()) recipients.push_back(one.mailbox);
+  std::ranges::move(noted, std::back_inserter(recipients));
+  if (!recipients.empty()) return recipients;
+  // It is for the mailbox's owner, or a dead letter. The rules go by whom it names.
+  const auto& named = is_for_relay ? relay : header;
+  return {named.empty() ? NamedAddress() : named.front().mailbox};
 }
 
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
                             const std::string& login) {
   SetEnvelopeSender(envelope_sender);
-  collected_ = Collection(*installation_.seats, login, header_, rule_header_.Fields(false));
-  std::optional<std::vector<std::string>> recipients = envelope_recipients;
-  if (recipients->empty())
+  letter_ = CollectedLetter(installation_, login, header_, rule_header_.Fields(false));
+  std::vector<NamedAddress> recipients;
+  for (const std::string& address : envelope_recipients) recipients.push_back({"", address});
+  if (recipients.empty())
     recipients = RecipientsOfCollected();
   else if (header_.received_count > kMostStations)
-    recipients = std::vector{"<postmaster@" + installation_.site->values().domain + ">"};
-  if (!recipients) return false;
+    recipients = {{"", "<postmaster@" + installation_.site->values().domain + ">"}};
   // A relay, or whoever writes in its name, may note somebody hundreds of times.
   std::set<std::string> known;
-  std::erase_if(*recipients, [&](const std::string& address) { return !known.insert(FoldCase(address)).second; });
-  std::ranges::stable_partition(*recipients, [&](const std::string& address) { return IsMailingList(address); });
-  return std::ranges::all_of(*recipients, [&](const std::string& address) { return DeliverTo({"", address}, true); });
+  std::erase_if(recipients, [&](const NamedAddress& one) { return !known.insert(FoldCase(one.address)).second; });
+  std::ranges::stable_partition(recipients, [&](const NamedAddress& one) { return IsMailingList(one.address); });
+  return std::ranges::all_of(recipients, [&](const NamedAddress& one) { return DeliverTo(one); });
 }
 
-// A message that names no local recipient was still sent to this site, so it must be delivered.
-bool LocalDelivery::DeliverToFirst() { return !IsEmpty() || DeliverTo(first_recipient_, true); }
-
 bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient>& recipients) {
-  const SiteValues site = installation_.site->values();
+  const std::string local_domain = installation_.site->values().local_domain;
   auto is_here = [&](std::string_view domain) {
-    if (source == Source::kPosted || domain.empty()) return false;
-    return source == Source::kWritten ? EqualsNoCase(domain, site.local_domain)
-                                      : installation_.site->IsLocalDomain(domain);
+    return source == Source::kWritten && !domain.empty() && EqualsNoCase(domain, local_domain);
   };
-  if (!recipients.empty()) first_recipient_ = recipients.front().mailbox;
   std::vector<std::uint16_t> results(recipients.size());
   std::map<std::string, std::size_t> first_places;
   for (bool lists_first : {true, false}) {
@@ -435,11 +404,10 @@ bool LocalDelivery::AddRecipients(Source source, const std::vector<MailRecipient
         continue;
       }
       const std::size_t copies = filing_.copies.size();
-      if (!DeliverTo(mailbox, source == Source::kWritten)) return false;
+      if (!DeliverTo(mailbox)) return false;
       results[i] = filing_.copies.size() > copies ? Envelope::kDeliveredHere : Envelope::kTakenByLists;
     }
   }
-  if (source != Source::kWritten && source != Source::kPosted) return true;
   for (std::size_t i = 0; i < recipients.size(); ++i) {
     const auto& [mailbox, kind] = recipients[i];
     // A server may deliver a copy for each time that it is told of somebody.
@@ -496,7 +464,8 @@ bool LocalDelivery::FileSent(const WrittenMail& mail, Source source) {
   if (!AddSentCopy(mail) || !installation_.mail->AddNewsTags(mail.news_tags, filing_.copies.front().tags) ||
       !AddRecipients(source, recipients))
     return false;
-  filing_.copies.front().address = {first_recipient_.name, first_recipient_.address};
+  if (!recipients.empty())
+    filing_.copies.front().address = {recipients.front().mailbox.name, recipients.front().mailbox.address};
   return true;
 }
 

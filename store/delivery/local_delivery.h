@@ -18,7 +18,7 @@
 #include <vector>
 
 #include "store/admin/seat_tables.h"
-#include "store/delivery/collection.h"
+#include "store/delivery/collected_letter.h"
 #include "store/records/address_book.h"
 #include "store/records/installation.h"
 #include "store/rules/rule_fields.h"
@@ -74,15 +74,12 @@ class LocalDelivery {
   const std::vector<MailRecipient>& moderators() const { return moderators_; }
 
  private:
-  enum class Source { kReceived, kWritten, kPosted };
+  enum class Source { kWritten, kPosted };
 
-  std::optional<std::vector<std::string>> RecipientsOfCollected();
-  std::vector<std::string> RecipientsOfCopy();
-  bool MayBeForAll(const std::vector<std::string>& recipients) const;
-  bool IsKnown(const std::string& address);
+  std::vector<NamedAddress> RecipientsOfCollected();
+  bool IsKnown(const Addressee& addressee);
   MailTraits TraitsFor(const RouteAddress& recipient, const std::string& address);
-  bool DeliverTo(const NamedAddress& recipient, bool dead_letter_allowed);
-  bool DeliverToFirst();
+  bool DeliverTo(const NamedAddress& recipient);
   bool FileIntoBoxes(MailCopy& copy, const Seats& seats, const std::vector<std::uint32_t>& boxes);
   std::optional<std::vector<MailBox>> FindBoxes(const Seats& seats, const std::vector<std::uint32_t>& ids);
   bool AddDefaultBoxes(const Seats& seats, std::vector<MailBox>& boxes);
@@ -104,7 +101,6 @@ class LocalDelivery {
   ListResult OfferToLists(std::vector<std::string> lists, const RouteAddress& recipient);
   std::optional<std::vector<std::uint32_t>> FindAddressLists(AddressBook::Learn learn);
   void SetEnvelopeSender(const std::string& given);
-  bool IsEmpty() const { return filing_.copies.empty() && mailing_lists_.empty(); }
 
   const Installation& installation_;
   MessageHeader& header_;
@@ -112,8 +108,7 @@ class LocalDelivery {
   MailFiling filing_;
   std::vector<std::string> mailing_lists_;
   std::vector<MailRecipient> moderators_;
-  NamedAddress first_recipient_;
-  Collection collected_;
+  CollectedLetter letter_;
   bool is_written_ = false;
 
   // What is the same for all recipients is found once, since there may be thousands.

@@ -10,7 +10,7 @@
 #include "message/header/header_lines.h"
 #include "platform/base/resources.h"
 #include "store/admin/site_settings.h"
-#include "store/delivery/collection.h"
+#include "store/delivery/collected_letter.h"
 #include "store/mail/mail_base.h"
 #include "store/news/news_base.h"
 #include "store/rules/rule_tables.h"
@@ -73,34 +73,19 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
 
 // All whom the message names in the installation's domains, and "" for somebody whom it reaches in another way: the
 // user whose mailbox elsewhere it names, or who reads a mailing list.
-std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& login) const {
-  RuleHeader rule_header(lines_);
-  const std::vector<std::string>& fields = rule_header.Fields(false);
-  const Collection collected(*home_.seats, login, header_, fields);
-  const auto is_elsewhere = [&](const std::string& recipient) {
-    return !home_.site->IsLocalDomain(ParseEnvelopeAddress(recipient).domain);
-  };
-  const auto is_list = [&](const std::string& recipient) {
-    return home_.rules->FindMailingList(ParseEnvelopeAddress(recipient)).has_value();
-  };
-  std::vector<std::string> recipients = collected.noted;
-  for (std::vector<std::string>& named : RecipientsInRelays(fields))
-    std::ranges::move(named, std::back_inserter(recipients));
-  std::erase_if(recipients, is_elsewhere);
-  for (const auto* list : {&header_.to, &header_.cc, &header_.bcc, &header_.apparently_to, &header_.resent.to,
-                           &header_.resent.cc, &header_.resent.bcc}) {
-    for (const message::NamedAddress& mailbox : *list) {
-      const std::string recipient = "<" + mailbox.address + ">";
-      if (!is_elsewhere(recipient))
-        recipients.push_back(recipient);
-      else if (collected.IsOwnAddress(recipient) || is_list(recipient))
-        recipients.emplace_back();
-    }
+std::vector<std::string> MessageTask::PossibleRecipients(const std::string& login) const {
+  const CollectedLetter letter(home_, login, header_, RuleHeader(lines_).Fields(false));
+  std::vector<std::string> recipients;
+  for (const Addressee& addressee : letter.addressees) {
+    if (addressee.is_here)
+      recipients.push_back(addressee.mailbox.address);
+    else if (addressee.source >= Addressee::kHeader && (addressee.is_own || addressee.is_list))
+      recipients.emplace_back();
   }
   if (recipients.empty()) recipients.emplace_back();
   // A rule may accept the user by name, and refuse all others.
-  if (!collected.owner.empty() && std::ranges::count(recipients, "") > 0)
-    recipients.push_back("<" + collected.owner + "@" + home_.site->values().domain + ">");
+  if (!letter.owner.empty() && std::ranges::count(recipients, "") > 0)
+    recipients.push_back("<" + letter.owner + "@" + home_.site->values().domain + ">");
   return recipients;
 }
 
@@ -108,7 +93,7 @@ std::vector<std::string> MessageTask::HouseholdRecipients(const std::string& log
 bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t announced_size, ChunkReader* body) const {
   const bool is_collected = envelope.recipients.empty();
   const std::string& sender = envelope.sender.empty() ? header_.return_path : envelope.sender;
-  const std::vector<std::string> recipients = is_collected ? HouseholdRecipients(envelope.login) : envelope.recipients;
+  const std::vector<std::string> recipients = is_collected ? PossibleRecipients(envelope.login) : envelope.recipients;
   RuleHeader header(lines_);
   return std::ranges::all_of(recipients, [&](const std::string& recipient) {
     const RouteAddress parts = ParseEnvelopeAddress(recipient);

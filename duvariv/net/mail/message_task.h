@@ -76,7 +76,7 @@ class MessageTask {
   // By the rules. `body` is null while only the header has come.
   bool IsRefused(const store::IncomingEnvelope& envelope, std::uint64_t announced_size,
                  message::ChunkReader* body) const;
-  std::vector<std::string> HouseholdRecipients(const std::string& login) const;
+  std::vector<std::string> PossibleRecipients(const std::string& login) const;
   bool IsInMailingLists();
   store::MessageText Text() const { return {.header = lines_, .has_empty_line = in_body_, .body = &body_}; }
 

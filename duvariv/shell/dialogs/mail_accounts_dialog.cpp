@@ -6,7 +6,7 @@
 #include "duvariv/shell/dialogs/strings.h"
 #include "duvariv/shell/settings/mail_settings.h"
 #include "platform/dialogs/dialog_table.h"
-#include "store/delivery/collection.h"
+#include "store/delivery/collected_letter.h"
 #include "store/setup/user_files.h"
 #include "uikit/dialogs/alerts.h"
 #include "uikit/lists/xlist_box.h"
@@ -87,8 +87,7 @@ class AccountDialog : public SettingsDialog {
   void TellWhoGetsMail() {
     const store::SeatTables& seats = *GetConfiguration().files().installation().seats;
     const auto lists = seats.lists();
-    if (lists->users.size() < 2 || !store::Collection(seats, account_.user, message::MessageHeader(), {}).owner.empty())
-      return;
+    if (lists->users.size() < 2 || !store::OwnerOfMailbox(seats, account_.user).empty()) return;
     const std::string_view local_part = SplitAddress(account_.user).local_part;
     const std::string name(local_part.empty() ? account_.user : local_part);
     std::vector<std::string> readers;
