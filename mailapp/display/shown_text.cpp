@@ -28,7 +28,7 @@ Part Describe(const InlineObject& object) {
 }  // namespace
 
 // The text comes back as a part, too: so the reader of the message sees where its lines begin, and gives them a kind.
-std::optional<Part> ShownText::CopyText(message::DisplayText&) {
+std::optional<Part> ShownText::NextPart() {
   Part lines{.kind = Part::kText};
   for (const TextRecord& record : text_.Records(rest_)) {
     const bool is_part = record.object && record.type != RecordType::kLinkObject;

@@ -14,7 +14,7 @@ class TextModel;
 class ShownText : public message::ShownMessage {
  public:
   ShownText(const TextModel& text, TextRange range) : text_(text), rest_(range), marks_(text, range.begin) {}
-  std::optional<Part> CopyText(message::DisplayText& to) override;
+  std::optional<Part> NextPart() override;
 
  private:
   const TextModel& text_;

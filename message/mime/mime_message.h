@@ -41,7 +41,7 @@ class ShownMessage {
 
   virtual ~ShownMessage() = default;
   // Returns the next lines, or the part view that stands before them; nothing at the end.
-  virtual std::optional<Part> CopyText(DisplayText& to) = 0;
+  virtual std::optional<Part> NextPart() = 0;
 };
 
 struct StoredMessage {

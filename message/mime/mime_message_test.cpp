@@ -244,7 +244,7 @@ TEST(MimeMessage, ShowsWhatThePurposeNeeds) {
 
 TEST(MimeMessage, CopiesWhatIsShownAlready) {
   struct Window : ShownMessage {
-    std::optional<Part> CopyText(DisplayText&) override {
+    std::optional<Part> NextPart() override {
       return next < parts.size() ? std::optional(parts[next++]) : std::nullopt;
     }
     const std::vector<Part> parts{{.kind = Part::kOther, .text = "two"},  // hidden sections

@@ -505,7 +505,7 @@ bool MimeMessage::Repost(DisplayText& text, bool forward_whole, bool is_mail, co
 
 bool MimeMessage::CopyDisplay(DisplayText& text, ShownMessage& shown) {
   using Part = ShownMessage::Part;
-  while (const std::optional<Part> part = shown.CopyText(text)) {
+  while (const std::optional<Part> part = shown.NextPart()) {
     if (part->kind == Part::kAttachment) {
       AddSummary(text,
                  part->summary.empty() ? FormatRes(text::kMimePartSummary, part->type, part->subtype) : part->summary);

@@ -17,13 +17,14 @@ constexpr std::size_t kLongestWord = 80;
 constexpr std::size_t kMostAnswers = 50000;
 constexpr std::string_view kFolders[] = {"/usr/share/hunspell/", "/usr/share/myspell/"};
 
-// The languages that Windows-1252 can write.
+// The languages that Windows-1252 can write. Of those with several countries, the first one serves for all that have no
+// dictionary of their own.
 constexpr std::pair<Language, std::string_view> kDictionaryNames[] = {
-    {1027, "ca_ES"},  {1030, "da_DK"},  {1031, "de_DE"},  {1033, "en_US"},  {1034, "es_ES"},  {1035, "fi_FI"},
-    {1036, "fr_FR"},  {1039, "is_IS"},  {1040, "it_IT"},  {1043, "nl_NL"},  {1044, "nb_NO"},  {1046, "pt_BR"},
-    {1053, "sv_SE"},  {1057, "id_ID"},  {1069, "eu_ES"},  {1078, "af_ZA"},  {1086, "ms_MY"},  {2055, "de_CH"},
-    {2057, "en_GB"},  {2058, "es_MX"},  {2060, "fr_BE"},  {2064, "it_CH"},  {2067, "nl_BE"},  {2068, "nn_NO"},
-    {2070, "pt_PT"},  {3079, "de_AT"},  {3081, "en_AU"},  {3082, "es_ES"},  {3084, "fr_CA"},  {4103, "de_LU"},
+    {1027, "ca_ES"},  {1030, "da_DK"},  {1031, "de_DE"},  {2057, "en_GB"},  {1033, "en_US"},  {1034, "es_ES"},
+    {1035, "fi_FI"},  {1036, "fr_FR"},  {1039, "is_IS"},  {1040, "it_IT"},  {1043, "nl_NL"},  {1044, "nb_NO"},
+    {2070, "pt_PT"},  {1046, "pt_BR"},  {1053, "sv_SE"},  {1057, "id_ID"},  {1069, "eu_ES"},  {1078, "af_ZA"},
+    {1086, "ms_MY"},  {2055, "de_CH"},  {2058, "es_MX"},  {2060, "fr_BE"},  {2064, "it_CH"},  {2067, "nl_BE"},
+    {2068, "nn_NO"},  {3079, "de_AT"},  {3081, "en_AU"},  {3082, "es_ES"},  {3084, "fr_CA"},  {4103, "de_LU"},
     {4105, "en_CA"},  {4106, "es_GT"},  {4108, "fr_CH"},  {5127, "de_LI"},  {5129, "en_NZ"},  {5130, "es_CR"},
     {5132, "fr_LU"},  {6153, "en_IE"},  {6154, "es_PA"},  {7177, "en_ZA"},  {7178, "es_DO"},  {8201, "en_JM"},
     {8202, "es_VE"},  {9226, "es_CO"},  {10250, "es_PE"}, {11274, "es_AR"}, {12298, "es_EC"}, {13322, "es_CL"},
@@ -59,6 +60,14 @@ std::vector<Language> Speller::AvailableLanguages() {
   for (const auto& entry : candidates)
     if (FindDictionary(entry.first)) languages.push_back(entry.first);
   return languages;
+}
+
+std::optional<Language> Speller::LanguageOfLocale(std::string_view locale) {
+  constexpr std::size_t kWithCountry = 5, kWithoutCountry = 3;
+  for (const std::size_t length : {kWithCountry, kWithoutCountry})
+    for (const auto& [language, name] : kDictionaryNames)
+      if (locale.starts_with(name.substr(0, length)) && FindDictionary(language)) return language;
+  return std::nullopt;
 }
 
 Speller* Speller::Get(Language language) {

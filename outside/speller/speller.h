@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -20,6 +21,8 @@ class Speller {
   using Language = std::uint16_t;  // A language id, such as 2057 for British English.
 
   static std::vector<Language> AvailableLanguages();
+  // For one such as "de_AT.UTF-8": its language, if need be as another country writes it. Nothing without a dictionary.
+  static std::optional<Language> LanguageOfLocale(std::string_view locale);
   // Loaded at first use, and kept until UnloadAll. Null when the language has no dictionary.
   static Speller* Get(Language language);
   // Takes the place of the installed dictionary. The path is that of the ".dic" file; the ".aff" file lies beside it.

@@ -86,24 +86,13 @@ constexpr LanguageEntry kLanguages[] = {
     {1069, text::kLanguageBasque},
 };
 
-// How the names of the desktop's languages begin. Those of single countries come first.
-constexpr std::pair<std::string_view, LanguageId> kDesktopLanguages[] = {
-    {"de_AT", 3079}, {"de_CH", 2055}, {"en_AU", 3081}, {"en_CA", 4105}, {"en_US", 1033}, {"pt_BR", 1046},
-    {"af_", 1078},   {"ca_", 1027},   {"da_", 1030},   {"de_", 1031},   {"es_", 1034},   {"eu_", 1069},
-    {"fi_", 1035},   {"fr_", 1036},   {"id_", 1057},   {"is_", 1039},   {"it_", 1040},   {"ms_", 1086},
-    {"nb_", 1044},   {"nl_", 1043},   {"nn_", 2068},   {"pt_", 2070},   {"sv_", 1053},
-};
-
 }  // namespace
 
 LanguageId UsualLanguage() {
   std::string_view desktop;
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"})
     if (const char* value = std::getenv(variable); value && desktop.empty()) desktop = value;
-  const std::vector<LanguageId> available = outside::Speller::AvailableLanguages();
-  for (const auto& [name, language] : kDesktopLanguages)
-    if (desktop.starts_with(name) && std::ranges::find(available, language) != available.end()) return language;
-  return kBritishEnglish;
+  return outside::Speller::LanguageOfLocale(desktop).value_or(kBritishEnglish);
 }
 
 std::string LanguageName(LanguageId language, LanguageOf use) {

@@ -15,7 +15,6 @@ struct ItemDisplay {
   std::uint16_t recipient = 0;  // the number of the copy
   std::uint16_t delivery = 0;   // in the out tray, the row of one recipient, from 1
   core::TimeValue arrival, sent;
-  std::int8_t sent_zone = 0;
 
   explicit operator bool() const { return id != 0; }
   bool operator==(const ItemDisplay&) const = default;
