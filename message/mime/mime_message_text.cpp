@@ -68,6 +68,7 @@ class MimeMessage::PlainText {
   Step TakePgpLine();
   void GoBack(const std::any& start);
   void ShowLine();
+  void HoldBackWord();
   void FinishLine();
   void ShowRun(std::string_view run);
   void ShowHtml();
@@ -86,6 +87,7 @@ class MimeMessage::PlainText {
   bool ends_line_ = true;      // A line end follows it.
   std::size_t raw_lines_ = 1;  // that it was put together from
   std::optional<FlowedText> flowed_;
+  std::string word_;  // held back
 
   std::optional<AttachmentDecoder> files_;
   std::optional<Place> hidden_;    // the first line that may belong to a file
@@ -255,16 +257,28 @@ void MimeMessage::PlainText::ShowLine() {
   part_.decoder = decoder;
   if (decodes_lines_) message_.state_.line_end_owed = ends_line_;
   if (flowed_ && (!pgp_ || pgp_->IsEmpty())) decoded_ = flowed_->Convert(decoded_);
+  if (!flowed_ && decoder == &message_.base64_) HoldBackWord();
   if (finds_html_)
     ShowRun(decoded_);
   else
     message_.AddTextRun(text_, decoded_);
 }
 
+// Base64 cuts a text anywhere, also within "https:". The last word of a line waits for the next one, since a link is
+// only found in one piece.
+void MimeMessage::PlainText::HoldBackWord() {
+  constexpr std::size_t kLongestWord = 64;
+  decoded_.insert(0, std::exchange(word_, {}));
+  const std::size_t begin = decoded_.find_last_of(" \t\r\n") + 1;
+  if (decoded_.size() - begin > kLongestWord) return;
+  word_ = decoded_.substr(begin);
+  decoded_.resize(begin);
+}
+
 // Shows what is held back of the last line, since something else than text follows.
 void MimeMessage::PlainText::FinishLine() {
-  if (!flowed_) return;
-  if (const std::string rest = flowed_->Flush(); !rest.empty()) message_.AddTextRun(text_, rest);
+  const std::string rest = flowed_ ? flowed_->Flush() : std::exchange(word_, {});
+  if (!rest.empty()) message_.AddTextRun(text_, rest);
 }
 
 // An HTML document within the text is collected while it is shown; it takes the place of its source when hardly

@@ -45,6 +45,15 @@ TEST_F(Links, EndWhereTheirUrlEnds) {
   }
 }
 
+TEST_F(Links, AreFoundWhereverTheLinesOfBase64CutThem) {
+  for (std::size_t before = 40; before < 60; ++before) {
+    const std::string start(before, '-');
+    Read("MIME-Version: 1.0\nContent-Type: text/plain\nContent-Transfer-Encoding: base64\n\n" +
+         Base64Lines(start + " https://a.b/c"));
+    EXPECT_EQ(Shown(), start + " <https:>//a.b/c");
+  }
+}
+
 TEST_F(Links, AreJoinedAcrossTheLinesOfASelection) {
   ReadBody("http://a.b/c\n  d, ftp://e.f/g\nhttp://h.i/j\n\nnot this\n");
   EXPECT_THAT(CollectUrls(*text_, kWholeText).urls, ElementsAre("http://a.b/cd", "ftp://e.f/g", "http://h.i/j"));
