@@ -37,6 +37,15 @@ bool HasTypedAhead() {
   return PeekMessage(&key, 0, WM_KEYDOWN, WM_KEYDOWN, PM_NOREMOVE);
 }
 
+// What was typed in the window before waits while the box is open, and then goes on to where it was meant for.
+struct HeldKeys {
+  explicit HeldKeys(HWND window) : top(window) { HoldKeys(top, true); }
+  HeldKeys(const HeldKeys&) = delete;
+  ~HeldKeys() { HoldKeys(top, false); }
+
+  const HWND top;
+};
+
 }  // namespace
 
 const MessageMap& CMessageBoxDlg::Messages() {
@@ -57,11 +66,8 @@ int CMessageBoxDlg::Show(std::string_view text, MessageStyle style) {
   style_ = style;
   const bool has_typed_ahead = HasTypedAhead();
   typing_.Await(style != MessageStyle::kInput && (has_typed_ahead || CTSEditBox::HasKeyboard()));
-  const HWND before = GetActiveWindow();
-  HoldKeys(before, true);  // What was typed there goes on to where it was meant for.
-  const int answer = Run();
-  HoldKeys(before, false);
-  return answer;
+  const HeldKeys typed_before(GetActiveWindow());
+  return Run();
 }
 
 // A box that opens while the player types must not be closed unread by the next blank.
