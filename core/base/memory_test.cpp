@@ -25,7 +25,7 @@ TEST(StartupResources, LeaveTheChoiceToTheUser) {
   EXPECT_TRUE(CheckStartupResources(~std::uint64_t{0}, 25));
   EXPECT_FALSE(CheckStartupResources(~std::uint64_t{0}, 25));
   EXPECT_FALSE(CheckStartupResources(0, 4'000'000'000));
-  EXPECT_EQ(prompts.shown.back().lines[0], "Too many files are open on this computer.");
+  EXPECT_EQ(prompts.shown.back().lines[0], "Insufficient file handles available.");
 }
 
 }  // namespace

@@ -219,7 +219,7 @@ TEST_F(MailSpoolTest, OpensOnlyBesideItsBase) {
   } cases[] = {{0, 1, "Bad or incompatible file of message texts"},
                {2, 21, LoadString(27141)},
                {2, 19, ""},
-               {20, 1, "Does not match the index file's creation date"},
+               {20, char(spool_bytes[own_fields + 20] + 1), "Does not match the index file's creation date"},
                {24, 100, "The index file is an old copy"},
                {27, 100, ""}};
   for (const auto& [field, value, message] : cases) {
