@@ -1,7 +1,5 @@
 #include "duvariv/net/session/session_task.h"
 
-#include <malloc.h>
-
 #include <utility>
 
 namespace duvariv {
@@ -62,7 +60,6 @@ void SessionTask::Run() {
     conversation_->Talk(*this);
     if (calls_.warn) calls_.warn(noted);
   }
-  malloc_trim(0);  // Without it, the program would keep the memory that a long letter took.
   PostShown();
   post_(calls_.ended);
   Finish();

@@ -1,5 +1,7 @@
 #include "duvariv/net/session/two_task.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 
 #include "duvariv/net/session/socket_texts.h"
@@ -123,6 +125,7 @@ TwoTask& TwoTaskList::Add(TwoTask::Description description) {
     std::unique_ptr<TwoTask> ended = std::move(*place);
     tasks_.erase(place);
     ended.reset();
+    malloc_trim(0);  // Without it, the program would keep the memory that a long letter took.
     if (one_ended_) one_ended_();
   });
   return **place;
