@@ -338,7 +338,10 @@ void TopWindow::keyPressEvent(QKeyEvent* e) {
   if (QWindow* dialog = IsWindowEnabled(handle_) ? nullptr : QtDisplay::Get()->SystemDialogOver(*this))
     return static_cast<void>(QCoreApplication::sendEvent(dialog, e));
   ReportHeld(*e);
-  if (const input::Key key = TranslateKey(*e); key.code) ReportKey(key);
+  if (const input::Key key = TranslateKey(*e); key.code)
+    ReportKey(key);
+  else
+    input::AltUsed();  // Alt+Shift may change the keyboard's layout, and comes as a key that no window knows.
 }
 
 void TopWindow::keyReleaseEvent(QKeyEvent* e) {

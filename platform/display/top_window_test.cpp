@@ -5,6 +5,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <array>
 #include <atomic>
 #include <memory>
@@ -49,6 +50,31 @@ TEST(TopWindow, HasNoOwnerWhileThatIsMinimizedAndItIsOnlyToBeSeen) {
   EXPECT_FALSE(has_owner()) << "It was open before, and the desktop has hidden it with its owner.";
   OnDisplayAndWait([&] { EXPECT_EQ(state(), Qt::WindowNoState); });
   DestroyWindow(main);
+}
+
+// The key that does that is none of the window's.
+TEST(TopWindow, OpensNoMenuWhenAltAndShiftChangeTheLayout) {
+  RegisterClass({.name = "Plain"});
+  const HWND window = CreateWindowEx({.class_name = "Plain", .style = WS_OVERLAPPEDWINDOW | WS_VISIBLE});
+  int opened = 0;
+  SetWindowProc(window, [&](HWND target, UINT message, WPARAM wparam, LPARAM lparam) {
+    opened += message == WM_SYSCOMMAND;
+    return DefWindowProc(target, message, wparam, lparam);
+  });
+  const auto send = [&](QEvent::Type type, int key) {
+    OnDisplayAndWait([&] {
+      QKeyEvent event(type, key, Qt::NoModifier);
+      QCoreApplication::sendEvent(QtDisplay::Get()->Find(window), &event);
+    });
+  };
+  for (const int with : {0, int(Qt::Key_unknown)}) {
+    send(QEvent::KeyPress, Qt::Key_Alt);
+    if (with) send(QEvent::KeyPress, with);
+    send(QEvent::KeyRelease, Qt::Key_Alt);
+    testkit::WaitUntilIdle();
+    EXPECT_EQ(opened, 1);
+  }
+  DestroyWindow(window);
 }
 
 TEST(TopWindow, StaysAnIconWhenTheProgramMovesIt) {
