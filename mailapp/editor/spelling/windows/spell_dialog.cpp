@@ -140,7 +140,8 @@ const MessageMap& SpellDialog::Messages() {
   return map;
 }
 
-void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, std::string_view text_name) {
+void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, std::string_view text_name,
+                            bool before_posting) {
   client_ = &client;
   error_ = error;
   SetWindowText(core::FormatRes(text::kCorrectSpellingFor, text_name, LanguageName(error.language)));
@@ -153,6 +154,7 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   proposal_ = !suggestions.empty() ? suggestions.front() : is_unknown ? error.word : "";
   if (!IsWindowVisible()) {
     opened_at_ = GetTickCount();
+    surprise_ = (before_posting ? 4 : 1) * uikit::GetAlertReadingTime();
     typing_ = {};
     typing_.Show(opened_at_);
   }
@@ -164,11 +166,11 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   if (IsWindowVisible()) FocusChangeTo();
 }
 
-// Who presses Ctrl+T and Enter, to post, hasn't seen that a word is to be changed first, and may be writing the next
-// message already.
+// Who presses Ctrl+T, and Enter when a box comes up, expects to be asked whether to post. No name in the letter may be
+// changed before he has seen that this is another question.
 bool SpellDialog::PreTranslateMessage(const MSG& message) {
   if (typing_.Drops(message)) return true;
-  const bool is_early = int(message.time - opened_at_) < int(uikit::GetAlertReadingTime());
+  const bool is_early = int(message.time - opened_at_) < int(surprise_);
   if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && is_early) return true;
   return XModelessDialog::PreTranslateMessage(message);
 }

@@ -54,7 +54,8 @@ class SpellDialog : public uikit::XModelessDialog {
 
   // The client must stay until the dialog ends or gets another.
   SpellDialogClient* client() const { return client_; }
-  void ShowError(SpellDialogClient& client, const TextError& error, std::string_view text_name);
+  // `before_posting`: the user has not asked for the check, but wants to post.
+  void ShowError(SpellDialogClient& client, const TextError& error, std::string_view text_name, bool before_posting);
   void FocusChangeTo();
   // Off when the text has changed under the dialog: the user can then only resume.
   void EnableButtons(bool on);
@@ -101,8 +102,8 @@ class SpellDialog : public uikit::XModelessDialog {
 
   SpellDialogClient* client_ = nullptr;
   TextError error_;
-  std::string proposal_;  // The first suggestion.
-  DWORD opened_at_ = 0;
+  std::string proposal_;                // The first suggestion.
+  DWORD opened_at_ = 0, surprise_ = 0;  // how long it takes to see which box this is
   uikit::TypingGuard typing_;
   bool is_right_ = true, was_edited_ = false;
   ErrorField error_field_{*this};

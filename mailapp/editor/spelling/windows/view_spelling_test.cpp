@@ -127,6 +127,12 @@ TEST_F(SpellingInView, EnterChangesNoWordThatNobodyHasSeenOrThatNothingResembles
   EXPECT_EQ(press_enter(uikit::GetAlertReadingTime()), "recieve");
   EXPECT_EQ(press_enter(uikit::GetAlertReadingTime()), "none");
   EXPECT_EQ(text.ExportText(), "Send qqqzzzxx and receive");
+
+  // Whoever wants to post waits for the question whether to post, and presses Enter without a look.
+  window->Type(" Recieve");
+  EXPECT_FALSE(window->view().CheckSpellingBeforeSend());
+  EXPECT_EQ(press_enter(3 * uikit::GetAlertReadingTime()), "Recieve");
+  EXPECT_EQ(text.ExportText(), "Send qqqzzzxx and receive Recieve");
 }
 
 // Else what is typed would join the proposal.

@@ -112,7 +112,7 @@ void ViewSpelling::SelectError(const TextError& error) {
     former->ResetSendCheck();
   }
   GetEditorShell().SetSpellDialog(*dialog, view_);
-  dialog->ShowError(*this, error, Title());
+  dialog->ShowError(*this, error, Title(), send_check_ == SendCheck::kRunning);
   uikit::FitWindowToDesktop(*dialog, error.in_subject ? view_.document().SubjectRect() : view_.engine().FoundRect());
   dialog->ShowWindow(SW_SHOW);
   dialog->FocusChangeTo();
