@@ -96,7 +96,8 @@ bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t anno
   const std::vector<std::string> recipients = is_collected ? PossibleRecipients(envelope.login) : envelope.recipients;
   RuleHeader header(lines_);
   return std::ranges::all_of(recipients, [&](const std::string& recipient) {
-    const RouteAddress parts = ParseEnvelopeAddress(recipient);
+    // Nobody's address fits no rule, not even "*".
+    const RouteAddress parts = recipient.empty() ? RouteAddress() : ParseEnvelopeAddress(recipient);
     const std::string address = parts.local_part.empty() ? "" : JoinAddress(parts.local_part, parts.domain);
     const MailTraits traits{.user = parts.local_part,
                             .subject = header_.subject,

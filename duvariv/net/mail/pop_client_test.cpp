@@ -624,6 +624,17 @@ TEST_F(PopClientTest, MailInAUsersOwnMailboxCountsAsHis) {
   EXPECT_THAT(InTrayTexts(), testing::SizeIs(2));
 }
 
+// Nobody knows whom it is for.
+TEST_F(PopClientTest, ARuleForAllRecipientsSparesWhatNamesNone) {
+  constexpr std::uint8_t kName = 2, kAddress = 7;
+  ASSERT_TRUE(mail().ReplaceRulePages(true, {{kName, 1, 0, "ann"}, {kAddress, 0, 0, "*"}}));
+  account.user = "family";
+  letters = {{"1", "To: readers@example.net\r\nSubject: 1\r\n\r\nHello\r\n"},
+             {"2", "To: sales@example.com\r\nSubject: 2\r\n\r\nHello\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), ElementsAre(HasSubstr("Subject: 1")));
+}
+
 TEST_F(PopClientTest, RulesRefuseBeforeTheTextIsFetched) {
   constexpr std::uint8_t kSizeRule = 10;
   ASSERT_TRUE(mail().ReplaceRulePages(false, {{kSizeRule, 0, 0, "5000"}}));
