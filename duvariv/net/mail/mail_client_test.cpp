@@ -276,6 +276,14 @@ TEST_F(MailClientTest, TriesTheDomainAndThenTheGatewayAFewTimes) {
   EXPECT_THAT(Send(), Contains("."));
 }
 
+TEST_F(MailClientTest, WhoMayHaveAMessageDoesNotGetItAgainWithTheOthers) {
+  settings.post_delay = settings.gate_retry_seconds = 0;
+  Write({"To: slow@example.net, bob@example.net"});
+  odd_replies = {{"RCPT TO:<slow@example.net>", "451 later\r\n"}, {".", ""}};
+  EXPECT_THAT(Send(Scan::kDue), Contains("."));
+  EXPECT_THAT(Send(Scan::kAgain), Not(Contains(".")));
+}
+
 // Each try may cost ten minutes of a call, and send the message once more.
 TEST_F(MailClientTest, AGatewayThatKeepsAMessageWithoutAnAnswerRests) {
   settings.gate_retry_seconds = 0;

@@ -261,10 +261,12 @@ bool OutgoingQueue::Settle(const DeliveryHost& host, MailTransaction transaction
   const bool is_fewer = has(SendOutcome::kDeferred) || has(SendOutcome::kRefused);  // The others may do better alone.
   if (!has(SendOutcome::kHostFailed)) {
     hang_ups_.erase(transaction.item.message);
-  } else if (transaction.was_begun && !is_fewer && ++hang_ups_[transaction.item.message] > 1) {
+  } else if (transaction.was_begun) {
+    unsigned& hang_ups = hang_ups_[transaction.item.message];
     // It seems to be the message that makes the server hang up. It rests, and the server is there for the others.
-    for (MailTransaction::Recipient& recipient : transaction.recipients)
-      if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
+    if (!is_fewer && ++hang_ups > 1)
+      for (MailTransaction::Recipient& recipient : transaction.recipients)
+        if (recipient.outcome == SendOutcome::kHostFailed) recipient.outcome = SendOutcome::kDeferred;
   }
   if (host.is_gateway && transaction.was_unanswered)
     gateway_.NoteSilence(settings_, CurrentTime());
