@@ -3,6 +3,7 @@
 
 #include "core/base/text.h"
 #include "core/records/file_transaction.h"
+#include "core/text/address.h"
 #include "message/header/message_header.h"
 #include "store/addresses/address_book_file.h"
 #include "store/records/id_list.h"
@@ -12,17 +13,6 @@ namespace {
 
 // The numbers share a record with the message's envelope. A message that names more is listed under the first ones.
 constexpr std::size_t kMostListings = 250;
-
-// What a name looks like on the screen, where some characters are blanks and others take no room.
-std::string VisibleName(std::string_view name) {
-  constexpr std::string_view kBlanks = "\xA0\xAD", kUnseen = "\x81\x8D\x8F\x90\x9D";
-  std::string visible(name);
-  std::erase_if(visible, [&](char c) { return kUnseen.find(c) != kUnseen.npos; });
-  std::ranges::replace_if(
-      visible, [&](char c) { return static_cast<unsigned char>(c) < ' ' || kBlanks.find(c) != kBlanks.npos; }, ' ');
-  core::CollapseBlanks(visible, core::Blanks::kSingle);
-  return visible;
-}
 
 }  // namespace
 
@@ -65,9 +55,9 @@ Found AddressBookFile::VisitNames(std::string_view name, std::size_t letters,
 
 // Older entries of the program's own keep such characters, which count in the order of the names.
 Found AddressBookFile::FindName(std::string_view name) {
-  const std::string visible = VisibleName(name);
+  const std::string visible = core::VisibleName(name);
   const auto looks_alike = [&](const AddressEntry& entry) {
-    return core::EqualsNoCase(VisibleName(entry.name), visible);
+    return core::EqualsNoCase(core::VisibleName(entry.name), visible);
   };
   const Found found = VisitNames(visible, EntryNameKey::kNameLength, looks_alike);
   return found == Found::kNone && name != visible ? VisitNames(name, EntryNameKey::kNameLength, looks_alike) : found;
@@ -98,7 +88,7 @@ bool AddressBookFile::AddUnknown(const Mailboxes& recipients) {
     FileTransaction change({base_, this});  // This joins the transaction that stores the message.
     const Found namesake = recipient.name.empty() ? Found::kNone : FindName(recipient.name);
     if (namesake == Found::kFailed) return false;
-    Person person{.name = namesake == Found::kFound ? "" : VisibleName(recipient.name),
+    Person person{.name = namesake == Found::kFound ? "" : core::VisibleName(recipient.name),
                   .addresses = {{recipient.address}},
                   .is_automatic = true};
     if (!change || WritePerson(person).outcome == Written::kFailed || !change.Commit()) return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/text.h"
+#include "core/text/address.h"
 #include "mailapp/windows/readers/strings.h"
 #include "message/header/part_counter.h"
 #include "platform/base/resources.h"
@@ -46,7 +47,8 @@ std::string CleanHeaderText(std::string text) {
 }
 
 std::string FormatNameAddress(const message::NamedAddress& person) {
-  return CleanHeaderText(person.name.empty() ? person.address : person.name + " <" + person.address + ">");
+  const std::string name = core::VisibleName(person.name);
+  return CleanHeaderText(name.empty() ? person.address : name + " <" + person.address + ">");
 }
 
 void AppendAddressList(std::string& target, const Mailboxes& people) {
