@@ -148,7 +148,7 @@ TEST(HostileMime, TakesTimeInLineWithItsSize) {
 // Every line that is joined to the next one is a place to go back to.
 TEST(HostileMime, LongBoundariesCostNothingForEachLine) {
   constexpr int kLevels = 17;
-  const double growth = testkit::GrowthOfTime(40'000, [](std::size_t size) {
+  const double growth = testkit::GrowthOfTime(80'000, [](std::size_t size) {
     std::string message = "From: ann@example.com\nMIME-Version: 1.0\n";
     for (int level = 0; level < kLevels; ++level) {
       const std::string boundary = std::to_string(level) + std::string(size / kLevels / 2, 'b');
@@ -159,6 +159,24 @@ TEST(HostileMime, LongBoundariesCostNothingForEachLine) {
     EXPECT_TRUE(ReadMessage{message}.succeeded);
   });
   EXPECT_LT(growth, testkit::kMostGrowth);
+}
+
+// A million of them would take gigabytes in the window.
+TEST(HostileMime, WhatFollowsThousandsOfPartsIsOne) {
+  for (const Repeated& message :
+       {Repeated{"Content-Type: multipart/digest; boundary=B\n\n", "--B\n\nTo: $@example.com\n\nHi\n",
+                 "The end\n--B--\n"},
+        Repeated{"\n", "begin 644 a\n#0V%T\n`\nend\n", "The end\n"},
+        // A digest in plain text, whose second entry has them.
+        Repeated{"\n" + std::string(70, '-') + "\n\nFrom: a@example.com\n\nHi\n" + std::string(30, '-') +
+                     "\n\nFrom: b@example.com\nContent-Type: multipart/mixed; boundary=B\n\n",
+                 "--B\nContent-Type: message/rfc822\n\nTo: $@example.com\n\n", "The end\n--B--\n"}}) {
+    const ReadMessage read(message.OfSize(60 * MimeMessage::kMostParts));
+    const RecordedParts& parts = read.parts;
+    EXPECT_NEAR(parts.headers.size() + parts.files.size(), MimeMessage::kMostParts, 1);
+    const std::string rest = parts.attachments.empty() ? read.shown : ReadAll(*parts.attachments.at(0).data);
+    EXPECT_NE(rest.find("The end"), rest.npos);
+  }
 }
 
 TEST(HostileMime, TakesMemoryInLineWithItsSize) {

@@ -62,6 +62,8 @@ struct MimeTarget {
 class MimeMessage {
  public:
   static constexpr int kDeepest = 20;
+  // Parts, and files in its texts. A stranger may send a million empty ones, and each takes its place in the window.
+  static constexpr std::size_t kMostParts = 5000;
 
   explicit MimeMessage(const StoredMessage& stored, const MimeTarget& target = {});
   // A message that a part view holds. Messages enclosed in it become views of their own, or are read as text.
@@ -86,6 +88,8 @@ class MimeMessage {
     bool reads_again = false;    // the current line comes once more
     bool line_end_owed = false;  // by the last decoded line, if more follows
     int enclosure_depth = 0;     // enclosed messages
+    std::size_t parts = 0;       // begun so far; see kMostParts
+    bool is_rest = false;        // No boundary ends it.
     bool awaits_digest = false;  // a line of hyphens may begin one
     // Those of the open multiparts, the innermost last. They are shared, since the state is copied for many lines and a
     // stranger chooses their length.
@@ -209,10 +213,12 @@ class MimeMessage {
   bool IsReading() const { return purpose_ == ReadPurpose::kReading; }
   bool IsQuoting() const { return purpose_ == ReadPurpose::kQuoting; }
   void Warn(unsigned title, std::vector<std::string> lines);
+  void WarnOfLimits();
   bool DispatchPart(DisplayText& text, PartHeader& part, const PartHeader* parent);
   bool ReadMultipart(DisplayText& text, PartHeader& part);
   bool ReadChildren(DisplayText& text, PartHeader& part, MultipartView& view);
   bool ReadChild(DisplayText& text, const PartHeader& part, MultipartView& view);
+  bool ReadRest(DisplayText& text);
   bool ReadMessagePart(DisplayText& text, PartHeader& part, const PartHeader* parent);
   bool ReadRfc822(DisplayText& text, PartHeader& part, const PartHeader* parent);
   bool ReadEnclosedMessage(DisplayText& text, const PartHeader& part, const PartHeader* parent, Enclosure enclosure,
@@ -262,7 +268,7 @@ class MimeMessage {
   bool saw_eight_bit_ = false;
   bool was_corrupt_ = false;
   bool was_accepted_ = false;
-  bool warned_depth_ = false, warned_md5_ = false, warned_decoding_ = false;
+  bool warned_limits_ = false, warned_md5_ = false, warned_decoding_ = false;
 
   // Whether plain text is searched for implicit parts and for HTML. After a wrong guess, the reading restarts without
   // that search.

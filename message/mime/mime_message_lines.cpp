@@ -81,7 +81,7 @@ bool MimeMessage::NextLine(bool check_eight_bit) {
 }
 
 std::optional<MimeMessage::Boundary> MimeMessage::FindBoundary(std::string_view line) const {
-  if (line.size() < 3 || !line.starts_with("--")) return {};
+  if (line.size() < 3 || !line.starts_with("--") || state_.is_rest) return {};
   const bool is_implicit = finds_implicit_ && IsSeparatorLine(line);
   if (!is_implicit) line.remove_prefix(2);
   for (std::size_t outer = 0; outer < state_.boundaries.size(); ++outer) {

@@ -181,7 +181,8 @@ MimeMessage::PlainText::Step MimeMessage::PlainText::TakeFileLine() {
     message_.AddEncodedFile(text_, files_->TakeFile(), lines);
     hidden_.reset();
     held_.clear();
-    if (at_boundary_) return kGoOn;
+    if (++message_.state_.parts > kMostParts) files_.reset();  // The others stay text.
+    if (at_boundary_ || !files_) return kGoOn;
     kind = files_->TakeLine(line);
   }
   if (kind == AttachmentDecoder::kBrokenOff && hidden_) {

@@ -211,10 +211,14 @@ bool MimeMessage::ReadBody(DisplayText& text, PartHeader& part) {
   return ReadPart(text, part);
 }
 
+void MimeMessage::WarnOfLimits() {
+  if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_limits_, true))
+    Warn(text::kReadingMimeTitle, {LoadString(text::kMessageTooComplex)});
+}
+
 bool MimeMessage::ReadPart(DisplayText& text, PartHeader& part, const PartHeader* parent, bool is_forwarded) {
   if (depth_ >= kDeepest && !IsLeaf(part)) {
-    if (purpose_ != ReadPurpose::kContents && !std::exchange(warned_depth_, true))
-      Warn(text::kReadingMimeTitle, {LoadString(text::kMessageTooComplex)});
+    WarnOfLimits();
     return ReadAttachment(text, part, LoadString(text::kPartNotDisplayed), PartDisposition(part));
   }
   const Deeper deeper(depth_);
@@ -285,7 +289,17 @@ bool MimeMessage::ReadChildren(DisplayText& text, PartHeader& part, MultipartVie
   return true;
 }
 
+// All that is left of the message, as one part.
+bool MimeMessage::ReadRest(DisplayText& text) {
+  WarnOfLimits();
+  state_.is_rest = true;
+  PartHeader rest(PartHeader::kText, state_.line_number);
+  rest.decoder = &identity_;
+  return ReadAttachment(text, rest, LoadString(text::kPartNotDisplayed), PartDisposition(rest));
+}
+
 bool MimeMessage::ReadChild(DisplayText& text, const PartHeader& part, MultipartView& view) {
+  if (++state_.parts > kMostParts) return ReadRest(text);
   PartHeader child;
   if (!ReadHeaderBlock(child, EqualsNoCase(part.subtype, "digest") ? PartHeader::kMessage : PartHeader::kText))
     return false;
@@ -436,6 +450,10 @@ bool MimeMessage::ReadDigestText(DisplayText& text) {
     const std::optional<DigestHeader> header = FindDigestHeader();
     if (is_aborted_) return false;
     if (!header) break;
+    if (++state_.parts > kMostParts) {
+      if (!ReadRest(text)) return false;
+      break;
+    }
     if (header->behind) RestorePosition(*header->behind);
     PartHeader child(PartHeader::kMessage, state_.line_number);
     child.decoder = &identity_;
