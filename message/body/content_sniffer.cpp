@@ -20,6 +20,7 @@ struct KnownType {
 // In the order of the look-up: for one kind, the first row is the usual one.
 constexpr KnownType kContentTypes[] = {
     {KindUnknown, "application", "octet-stream", "", false, false},
+    {KindUnknown, "application", "pdf", "PDF", true, false},
     {KindBmp, "image", "x-bmp", "BMP", true, false},
     {KindEps, "application", "postscript", "EPS", true, false},
     {KindExcel, "application", "vnd.ms-excel", "XLS", true, true},
