@@ -89,8 +89,7 @@ class Traces {
 class MailSalvage : public SpoolSalvage<MailBase, MailSpool> {
  public:
   MailSalvage(const DataPaths& paths, RecordEngine& engine)
-      : SpoolSalvage(paths, engine, {paths.mail, "MAILBASE", "MSPOOL", ScanMailSpool, FinishMailRebuild},
-                     {texts_, spool_, new_base_, new_spool_}),
+      : SpoolSalvage(paths, engine, {paths.mail, "MAILBASE", "MSPOOL", ScanMailSpool, FinishMailRebuild}),
         spool_(engine),
         texts_(cipher_, engine),
         old_(cipher_, engine),
@@ -100,6 +99,7 @@ class MailSalvage : public SpoolSalvage<MailBase, MailSpool> {
   const SalvagedMail& result() const { return result_; }
 
  private:
+  Files files() override { return {texts_, spool_, new_base_, new_spool_}; }
   void ReadOldBase() override {
     old_.Read(paths_.MailBase(), spool_);
     result_.has_old_base = old_.is_known();

@@ -64,8 +64,7 @@ std::optional<std::uint64_t> RecogniseArticle(std::string& bytes) {
 class NewsSalvage : public SpoolSalvage<NewsBase, NewsSpool> {
  public:
   NewsSalvage(const DataPaths& paths, RecordEngine& engine)
-      : SpoolSalvage(paths, engine, {paths.news, "NEWSBASE", "NSPOOL", ScanNewsSpool, FinishNewsRebuild},
-                     {texts_, spool_, new_base_, new_spool_}),
+      : SpoolSalvage(paths, engine, {paths.news, "NEWSBASE", "NSPOOL", ScanNewsSpool, FinishNewsRebuild}),
         texts_(engine),
         old_groups_(texts_, paths.news, engine),
         spool_(old_groups_, engine),
@@ -77,6 +76,7 @@ class NewsSalvage : public SpoolSalvage<NewsBase, NewsSpool> {
   const SalvagedNews& result() const { return result_; }
 
  private:
+  Files files() override { return {texts_, spool_, new_base_, new_spool_}; }
   void ReadOldBase() override {
     result_.has_old_base = PathExists(paths_.NewsBase()) && base_.Open(paths_.NewsBase(), kSalvageFlags, spool_);
     if (result_.has_old_base) result_.lost = CountMissingTexts(base_, messages_);

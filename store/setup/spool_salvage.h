@@ -29,16 +29,17 @@ class SpoolSalvage {
   // Returns false after a failure, of which the user has been told. The old files are in their places then.
   [[nodiscard]] bool Run() {
     if (!names_.finish(paths_, engine_)) return false;
+    const auto [texts, spool, new_base, new_spool] = files();
     bool done = rebuilt_.Begin() && OpenOld() &&
-                files_.new_base.Create(rebuilt_.folder() + names_.base, IndexedFile::kCommit, files_.new_spool) &&
-                files_.new_spool.Create(rebuilt_.folder() + names_.spool, files_.new_base) && Restore();
+                new_base.Create(rebuilt_.folder() + names_.base, IndexedFile::kCommit, new_spool) &&
+                new_spool.Create(rebuilt_.folder() + names_.spool, new_base) && Restore();
     CloseOthers();
-    if (files_.spool.IsOpen()) files_.spool.Abandon();
-    if (files_.texts.IsOpen()) static_cast<void>(files_.texts.Remove());
-    done = done && files_.new_spool.Close() && files_.new_base.Close() && rebuilt_.Complete();
+    if (spool.IsOpen()) spool.Abandon();
+    if (texts.IsOpen()) static_cast<void>(texts.Remove());
+    done = done && new_spool.Close() && new_base.Close() && rebuilt_.Complete();
     if (done) return names_.finish(paths_, engine_);
-    if (files_.new_spool.IsOpen()) files_.new_spool.Abandon();
-    if (files_.new_base.IsOpen()) files_.new_base.Abandon();
+    if (new_spool.IsOpen()) new_spool.Abandon();
+    if (new_base.IsOpen()) new_base.Abandon();
     rebuilt_.Discard();
     return false;
   }
@@ -55,16 +56,17 @@ class SpoolSalvage {
     Base& new_base;
     Spool& new_spool;
   };
-  SpoolSalvage(const DataPaths& paths, RecordEngine& engine, Names names, const Files& files)
-      : paths_(paths), engine_(engine), rebuilt_(names.folder, names.base), names_(std::move(names)), files_(files) {}
+  SpoolSalvage(const DataPaths& paths, RecordEngine& engine, Names names)
+      : paths_(paths), engine_(engine), rebuilt_(names.folder, names.base), names_(std::move(names)) {}
 
+  virtual Files files() = 0;
   virtual void ReadOldBase() = 0;
   virtual bool Restore() = 0;
   virtual void CloseOthers() = 0;  // also after a failure
 
   // Asks only if the disk could not read something.
-  [[nodiscard]] bool MayLeaveOutUnread(const IndexedFile& old_base, unsigned kept, unsigned lost) const {
-    return store::MayLeaveOutUnread(files_.spool, has_unread_texts_, old_base, kept, lost);
+  [[nodiscard]] bool MayLeaveOutUnread(const IndexedFile& old_base, unsigned kept, unsigned lost) {
+    return store::MayLeaveOutUnread(files().spool, has_unread_texts_, old_base, kept, lost);
   }
 
   const DataPaths& paths_;
@@ -81,22 +83,21 @@ class SpoolSalvage {
   }
 
   bool OpenTexts() {
+    const auto [texts, spool, new_base, new_spool] = files();
     const std::string path = names_.folder + names_.spool;
     const std::optional<FoundTexts> found = names_.scan(path);
-    if (!found || !files_.texts.Create(rebuilt_.folder() + "TEXTS", 0, files_.spool)) return false;
-    FileWriteLock lock(files_.texts);
+    if (!found || !texts.Create(rebuilt_.folder() + "TEXTS", 0, spool)) return false;
+    FileWriteLock lock(texts);
     if (!lock) return false;
     has_unread_texts_ = found->has_unread;
     for (const TextKey& key : found->keys) {
-      if (!files_.texts.AddTextEntry(key)) return false;
+      if (!texts.AddTextEntry(key)) return false;
       messages_.insert(key.message());
     }
-    return lock.End() &&
-           (files_.spool.Open(path, kSalvageFlags, files_.texts) || ReportSalvageFailure(path, text::kSpoolUnreadable));
+    return lock.End() && (spool.Open(path, kSalvageFlags, texts) || ReportSalvageFailure(path, text::kSpoolUnreadable));
   }
 
   const Names names_;
-  const Files files_;
   bool has_unread_texts_ = false;
 };
 
