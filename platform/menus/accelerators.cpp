@@ -1,6 +1,7 @@
 #include "platform/menus/accelerators.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -11,7 +12,8 @@ std::vector<const Accelerators*>& AllTables() {
 
 }  // namespace
 
-Accelerators::Accelerators(unsigned number, std::initializer_list<Entry> entries) : number_(number), entries_(entries) {
+Accelerators::Accelerators(unsigned number, std::vector<Entry> entries)
+    : number_(number), entries_(std::move(entries)) {
   AllTables().push_back(this);
 }
 

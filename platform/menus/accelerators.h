@@ -9,7 +9,6 @@
 // A key that doesn't exist fails the build.
 #pragma once
 
-#include <initializer_list>
 #include <string_view>
 #include <vector>
 
@@ -35,7 +34,7 @@ class Accelerators {
     unsigned command;
   };
 
-  Accelerators(unsigned number, std::initializer_list<Entry> entries);
+  Accelerators(unsigned number, std::vector<Entry> entries);
   ~Accelerators();
   Accelerators(const Accelerators&) = delete;
   Accelerators& operator=(const Accelerators&) = delete;

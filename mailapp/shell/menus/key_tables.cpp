@@ -128,14 +128,12 @@ constexpr KeyRow kKeys[] = {
     {"Ctrl+R", kRemoveEntry, In(kAddressBookWindow)},
 };
 
-// A row for other windows leaves an empty entry, which no key finds.
-template <std::size_t... row>
-Accelerators MakeKeyTable(WindowKind kind, std::index_sequence<row...>) {
-  return {kind,
-          {(kKeys[row].places & In(kind) ? Accelerators::Entry{kKeys[row].key, kKeys[row].command}
-                                         : Accelerators::Entry{})...}};
+Accelerators MakeKeyTable(WindowKind kind) {
+  std::vector<Accelerators::Entry> entries;
+  for (const KeyRow& row : kKeys)
+    if (row.places & In(kind)) entries.push_back({row.key, row.command});
+  return {kind, std::move(entries)};
 }
-Accelerators MakeKeyTable(WindowKind kind) { return MakeKeyTable(kind, std::make_index_sequence<std::size(kKeys)>()); }
 
 const Accelerators kTables[] = {
     MakeKeyTable(kMainWindow),        MakeKeyTable(kNewsStandWindow),   MakeKeyTable(kNewsReaderWindow),
