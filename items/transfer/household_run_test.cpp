@@ -230,7 +230,7 @@ class HouseholdRun : public TransferFixture, public testing::WithParamInterface<
     body.Append(id);
     IncomingEnvelope details{.sender = "<dora@example.net>"};
     if (is_collected)
-      details.login = AnyNameOf(owner);
+      details.mailbox.login = AnyNameOf(owner);
     else
       details.recipients = {"<" + envelope + ">"};
     ASSERT_TRUE(MailIntake(home).Receive(header, {.header = lines, .has_empty_line = true, .body = &body}, details));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 #include "core/base/text.h"
 #include "core/text/address.h"
@@ -32,6 +33,11 @@ Mailboxes NotedOnTop(const std::vector<std::string>& fields) {
   return {};
 }
 
+bool IsAddressOf(const std::string& login, const std::string& address) {
+  return login.find('@') == login.npos ? SameName(ParseEnvelopeAddress(address).local_part, login)
+                                       : EqualsNoCase(address, InBrackets(login));
+}
+
 }  // namespace
 
 std::string InBrackets(const std::string& address) { return address.starts_with('<') ? address : "<" + address + ">"; }
@@ -44,39 +50,43 @@ std::string OwnerOfMailbox(const SeatTables& seats, std::string_view login) {
   return {};
 }
 
-CollectedLetter::CollectedLetter(const Installation& home, std::string_view mailbox, const MessageHeader& header,
+CollectedLetter::CollectedLetter(const Installation& home, const ServerMailbox& mailbox, const MessageHeader& header,
                                  const std::vector<std::string>& fields)
-    : login(mailbox), owner(OwnerOfMailbox(*home.seats, mailbox)) {
-  for (const NamedAddress& noted : NotedOnTop(fields)) Add(home, Addressee::kServer, noted);
-  int source = Addressee::kLastRelay;
+    : from(mailbox), owner(OwnerOfMailbox(*home.seats, mailbox.login)) {
+  std::set<std::string> noted;  // folded. The server may know the mailbox by another name than its login.
+  const auto add = [&](Addressees& list, const NamedAddress& named) {
+    const std::string address = InBrackets(named.address);
+    const RouteAddress parts = ParseEnvelopeAddress(address);
+    list.push_back({.mailbox = {named.name, address},
+                    .is_here = home.site->IsLocalDomain(parts.domain),
+                    .is_own = IsAddressOf(from.login, address) || noted.contains(FoldCase(address)),
+                    .is_list = home.rules->FindMailingList(parts).has_value()});
+  };
+  for (const NamedAddress& named : NotedOnTop(fields)) add(by_server, named);
+  bool is_resent = false;
   for (const std::string& field : fields) {
-    if (StartsWithNoCase(field, "Resent-")) source = Addressee::kEarlier;
+    // Some list servers and employers add only "Resent-From".
+    is_resent = is_resent || (header.has_resent_recipients && StartsWithNoCase(field, "Resent-"));
     if (!StartsWithNoCase(field, "Received:")) continue;
     MessageHeader relay;
     relay.ParseHeaders(std::vector{field});
-    for (const std::string& address : relay.DeliveryRecipients()) Add(home, source, {"", address});
-    if (!relay.DeliveryRecipients().empty()) ++source;
+    Addressees& list = is_resent ? before_resending : by_last_relay.empty() ? by_last_relay : earlier.emplace_back();
+    for (const std::string& address : relay.DeliveryRecipients()) add(list, {"", address});
   }
-  for (const Mailboxes* list : {&header.resent.to, &header.resent.cc, &header.resent.bcc})
-    for (const NamedAddress& named : *list) Add(home, Addressee::kHeader, named);
-  for (const Mailboxes* list : {&header.to, &header.cc, &header.bcc, &header.apparently_to})
-    for (const NamedAddress& named : *list)
-      Add(home, header.has_resent_recipients ? Addressee::kEarlier : Addressee::kHeader, named);
-  std::ranges::stable_sort(addressees, {}, &Addressee::source);
-}
+  for (Addressees& relay : earlier) std::erase_if(relay, [](const Addressee& one) { return !one.is_here; });
 
-void CollectedLetter::Add(const Installation& home, int source, const NamedAddress& named) {
-  const std::string address = InBrackets(named.address);
-  const RouteAddress parts = ParseEnvelopeAddress(address);
-  const bool is_here = home.site->IsLocalDomain(parts.domain);
-  // Further back, a letter may have been for somebody of the same name elsewhere.
-  if (!is_here && source > Addressee::kLastRelay && source < Addressee::kHeader) return;
-  const bool is_login =
-      login.find('@') == login.npos ? SameName(parts.local_part, login) : EqualsNoCase(address, InBrackets(login));
-  const bool is_noted = source >= Addressee::kHeader && noted_.contains(FoldCase(address));
-  if (source <= Addressee::kLastRelay) noted_.insert(FoldCase(address));
-  const bool is_list = home.rules->FindMailingList(parts).has_value();
-  addressees.push_back({{named.name, address}, source, is_here, is_login || is_noted, is_list});
+  for (const Addressees* list : {&by_server, &by_last_relay})
+    for (const Addressee& one : *list) noted.insert(FoldCase(one.mailbox.address));
+  for (const Mailboxes* list : {&header.resent.to, &header.resent.cc, &header.resent.bcc})
+    for (const NamedAddress& named : *list) add(by_header, named);
+  for (const Mailboxes* list : {&header.to, &header.cc, &header.bcc, &header.apparently_to})
+    for (const NamedAddress& named : *list) add(header.has_resent_recipients ? before_resending : by_header, named);
+  // Ann's and Ben's mailboxes are both collected. What lies in Ben's and names only Ann is his, as a blind copy.
+  const auto has_own_copy = [&](const Addressee& one) {
+    const auto is_his = [&](const std::string& login) { return EqualsNoCase(InBrackets(login), one.mailbox.address); };
+    return !owner.empty() && !one.is_own && !one.is_list && std::ranges::any_of(from.collected, is_his);
+  };
+  std::erase_if(by_header, has_own_copy);
 }
 
 }  // namespace store

@@ -2,8 +2,6 @@
 // all, and the letter may name others than those whose copy this is.
 #pragma once
 
-#include <algorithm>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,37 +16,34 @@ std::string InBrackets(const std::string& address);
 // The e-mail name that a mailbox on a server belongs to, by its login; "" for nobody's.
 std::string OwnerOfMailbox(const SeatTables& seats, std::string_view login);
 
-struct Addressee {
-  // Who names him, in the order in which they are asked whose copy it is.
-  enum Source : int {
-    kServer,            // the mailbox's, in a note on top of the relays' lines
-    kLastRelay,         // "Received: from a by b for <ann@example.com>". The relays before it count up from here.
-    kHeader = 1 << 30,  // To, Cc and Bcc
-    kEarlier,           // all these, as they were before the letter was sent on. They bring nobody a copy.
-  };
+// A mailbox on a server.
+struct ServerMailbox {
+  std::string login;
+  std::vector<std::string> collected;  // the logins of all that are collected; most are addresses
+};
 
+struct Addressee {
   NamedAddress mailbox;  // Its address is in brackets.
-  int source;
-  bool is_here;  // in one of the household's domains, whether or not anybody has that name
-  bool is_own;   // the address of the mailbox, which needn't be one of the household's
+  bool is_here;          // in one of the household's domains, whether or not anybody has that name
+  bool is_own;           // the address of the mailbox, which needn't be one of the household's
   bool is_list;
 };
+using Addressees = std::vector<Addressee>;
 
 struct CollectedLetter {
   CollectedLetter() = default;
-  CollectedLetter(const Installation& home, std::string_view mailbox, const MessageHeader& header,
+  CollectedLetter(const Installation& home, const ServerMailbox& mailbox, const MessageHeader& header,
                   const std::vector<std::string>& fields);
 
-  auto NamedBy(int source) const { return std::ranges::equal_range(addressees, source, {}, &Addressee::source); }
+  ServerMailbox from;
+  std::string owner;  // see OwnerOfMailbox
 
-  std::string login;
-  std::string owner;                  // see OwnerOfMailbox
-  std::vector<Addressee> addressees;  // in the order of their sources
-
- private:
-  void Add(const Installation& home, int source, const NamedAddress& named);
-
-  std::set<std::string> noted_;  // folded. The server may know the mailbox by another name than its login.
+  // Who names whom, in the order in which they are asked whose copy this is.
+  Addressees by_server;             // in a note on top of the relays' lines
+  Addressees by_last_relay;         // "Received: from a by b for <ann@example.com>"
+  std::vector<Addressees> earlier;  // the relays before it name only who is here: there was another Ann elsewhere
+  Addressees by_header;             // To, Cc and Bcc, without those who have a mailbox of their own
+  Addressees before_resending;      // They get no copy.
 };
 
 }  // namespace store

@@ -70,7 +70,7 @@ Seats LocalDelivery::SeatsOf(std::string_view user) const {
 bool LocalDelivery::IsNamed(std::string_view user) {
   if (!named_) {
     named_.emplace();
-    for (const Addressee& addressee : letter_.NamedBy(Addressee::kHeader)) {
+    for (const Addressee& addressee : letter_.by_header) {
       if (!addressee.is_here && (letter_.owner.empty() || !addressee.is_own)) continue;
       const std::string name = ParseEnvelopeAddress(addressee.mailbox.address).local_part;
       if (named_->users.insert(FoldCase(name)).second)
@@ -118,9 +118,9 @@ bool LocalDelivery::IsMailingList(std::string_view address) const {
 // Everybody can read a list, so one that was given the address of users here, or that of their mailbox on a server,
 // must not have their mail.
 bool LocalDelivery::HasAddressOfUsers(const MailingList& list) const {
-  return EqualsNoCase(JoinAddress(list.name, list.domain), letter_.login) ||
+  return EqualsNoCase(JoinAddress(list.name, list.domain), letter_.from.login) ||
          (installation_.site->IsLocalDomain(list.domain) &&
-          (EqualsNoCase(list.name, letter_.login) || !SeatsOf(list.name).empty()));
+          (EqualsNoCase(list.name, letter_.from.login) || !SeatsOf(list.name).empty()));
 }
 
 // The message goes into the groups of these lists. Answers whether that does for the recipient, who may be one of the
@@ -324,11 +324,8 @@ bool LocalDelivery::MakeCopiesFit() {
 
 // ---- Received mail
 
-// Whether the household has a user, a rule or a mailing list for it. What comes to a user's own mailbox by any name of
-// the household is his, but relays further back may name who had it before.
+// Whether the household has a user, a rule or a mailing list for it.
 bool LocalDelivery::IsKnown(const Addressee& addressee) {
-  if (!letter_.owner.empty() && addressee.source < Addressee::kHeader)
-    return addressee.is_here && addressee.source <= Addressee::kLastRelay;
   const std::string& address = addressee.mailbox.address;
   const RouteAddress parts = ParseEnvelopeAddress(address);
   const std::string plain = JoinAddress(parts.local_part, parts.domain);
@@ -336,23 +333,26 @@ bool LocalDelivery::IsKnown(const Addressee& addressee) {
 }
 
 std::vector<NamedAddress> LocalDelivery::RecipientsOfCollected() {
-  const std::vector<Addressee>& all = letter_.addressees;
-  const auto is_known = [&](const Addressee& one) { return IsKnown(one); };
+  const bool has_owner = !letter_.owner.empty();
+  const Addressees &relay = letter_.by_last_relay, &header = letter_.by_header;
+  // What comes to a user's own mailbox by any name of the household is his, but relays further back may name who had it
+  // before.
+  std::vector<const Addressees*> asked{&letter_.by_server, &relay};
+  if (!has_owner)
+    for (const Addressees& earlier : letter_.earlier) asked.push_back(&earlier);
+  const auto is_known = [&](const Addressee& one) { return has_owner ? one.is_here : IsKnown(one); };
   const auto is_for_here = [](const Addressee& one) { return one.is_here || one.is_list; };
   std::vector<NamedAddress> recipients, noted;
   // The server, or else the first relay that names somebody known, says whose copy this is. A mailbox elsewhere whose
   // address begins with a user's name may be his alone, or hold the mail of all, so the next ones are asked, too.
-  for (auto next = all.begin(); next != all.end() && next->source < Addressee::kHeader;) {
-    const auto named = letter_.NamedBy(next->source);
-    next = named.end();
-    if (std::ranges::none_of(named, is_known)) continue;
-    std::ranges::transform(named, std::back_inserter(noted), &Addressee::mailbox);
-    if (std::ranges::any_of(named, is_for_here)) return noted;
+  for (const Addressees* named : asked) {
+    if (std::ranges::none_of(*named, is_known)) continue;
+    std::ranges::transform(*named, std::back_inserter(noted), &Addressee::mailbox);
+    if (std::ranges::any_of(*named, is_for_here)) return noted;
   }
   // Where all share a mailbox, the last relay may name neither that nor anybody known.
-  const auto relay = letter_.NamedBy(Addressee::kLastRelay), header = letter_.NamedBy(Addressee::kHeader);
-  const bool is_for_relay = letter_.owner.empty() && !relay.empty();
-  const std::string login = letter_.login.substr(0, letter_.login.find('@'));
+  const bool is_for_relay = !has_owner && !relay.empty();
+  const std::string login = letter_.from.login.substr(0, letter_.from.login.find('@'));
   const auto is_mailbox = [&](const Addressee& one) {
     return !one.is_here || SameName(ParseEnvelopeAddress(one.mailbox.address).local_part, login);
   };
@@ -360,20 +360,20 @@ std::vector<NamedAddress> LocalDelivery::RecipientsOfCollected() {
 
   // To, Cc and Bcc may also name the mailbox itself. A list gets the letter whoever it is delivered to.
   for (const Addressee& one : header)
-    if (one.is_here && is_known(one)) recipients.push_back(one.mailbox);
+    if (one.is_here && IsKnown(one)) recipients.push_back(one.mailbox);
   for (const Addressee& one : header)
     if (one.is_own && noted.empty()) recipients.push_back(one.mailbox);
   std::ranges::move(noted, std::back_inserter(recipients));
   if (!recipients.empty()) return recipients;
   // It is for the mailbox's owner, or a dead letter. The rules go by whom it names.
-  const auto& named = is_for_relay ? relay : header;
+  const Addressees& named = is_for_relay ? relay : header;
   return {named.empty() ? NamedAddress() : named.front().mailbox};
 }
 
 bool LocalDelivery::Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
-                            const std::string& login) {
+                            const ServerMailbox& mailbox) {
   SetEnvelopeSender(envelope_sender);
-  letter_ = CollectedLetter(installation_, login, header_, rule_header_.Fields(false));
+  letter_ = CollectedLetter(installation_, mailbox, header_, rule_header_.Fields(false));
   std::vector<NamedAddress> recipients;
   for (const std::string& address : envelope_recipients) recipients.push_back({"", address});
   if (recipients.empty())

@@ -54,10 +54,10 @@ class LocalDelivery {
   // The header gets the flags of a message that is written here.
   LocalDelivery(const Installation& installation, MessageHeader& header, const std::vector<std::string>& lines);
 
-  // Addresses are in angle brackets. An unknown sender is "", and unknown recipients are an empty list. `login` is that
-  // of the mailbox on a server that the message was collected from.
+  // Addresses are in angle brackets. An unknown sender is "", and unknown recipients are an empty list. `mailbox` is
+  // the one that the message was collected from.
   [[nodiscard]] bool Deliver(const std::string& envelope_sender, const std::vector<std::string>& envelope_recipients,
-                             const std::string& login = {});
+                             const ServerMailbox& mailbox = {});
   [[nodiscard]] bool FileWritten(const WrittenMail& mail);
   // An article that goes to news servers. Those of moderated groups are mailed to the moderators.
   [[nodiscard]] bool PostArticle(WrittenMail mail);

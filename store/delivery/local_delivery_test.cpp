@@ -76,6 +76,7 @@ TEST_F(LocalDeliveryTest, FindsTheRecipientsOfReceivedMail) {
 TEST_F(LocalDeliveryTest, AMailboxBelongsToTheUserWhoseNameItHas) {
   const std::string for_ben = "Received: from a by b for <ben@example.com>; 15 Dec 1998 10:00 GMT";
   const std::string for_another_ben = "Received: from a by b for <ben@example.net>; 15 Dec 1998 10:00 GMT";
+  const std::string for_work = "Received: from a by b for <ann.cook@work.example>; 15 Dec 1998 10:00 GMT";
   struct {
     Texts header;
     std::string login;
@@ -91,9 +92,35 @@ TEST_F(LocalDeliveryTest, AMailboxBelongsToTheUserWhoseNameItHas) {
       {{for_another_ben}, "family", {"in 2 box2"}},
       {{for_ben, "To: team@work.example"}, "ann", {"in 2 box2"}},
       {{"To: team@work.example, ben@example.com"}, "ann", {"in 2 box2"}},
+      {{"Resent-From: ann@work.example", for_work, "To: ann.cook@work.example, ben@example.com"},  // redirected
+       "ann",
+       {"in 2 box2", "in 1 box1"}},
   };
   for (const auto& [lines, login, copies] : cases)
-    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, login); }), copies)
+    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, {login}); }), copies)
+        << messages;
+}
+
+// Ann and Ben each have one. A login without a domain, such as "both", may be that of a namesake.
+TEST_F(LocalDeliveryTest, WhoHasACollectedMailboxGetsNoCopyFromAnother) {
+  const Texts to_both{"To: ann@example.com, ben@example.com"}, collected{"ann@example.com", "ben@example.com", "both"};
+  struct {
+    Texts header;
+    std::string login;
+    Texts copies;
+  } cases[] = {
+      {to_both, "ann@example.com", {"in 1 box1"}},
+      {to_both, "ben@example.com", {"in 2 box2"}},
+      {{"To: ann@example.com"}, "ben@example.com", {"in 2 box2"}},  // a blind copy
+      {{"To: ann@example.com, both@example.com"}, "ann@example.com", {"in 1 box1", "in 0 20"}},
+      {to_both, "family@example.net", {"in 1 box1", "in 2 box2"}},  // a mailbox for all
+  };
+  for (const auto& [lines, login, copies] : cases)
+    EXPECT_EQ(Store(lines,
+                    [&](LocalDelivery& delivery) {
+                      return delivery.Deliver("", {}, {login, collected});
+                    }),
+              copies)
         << messages;
 }
 
@@ -155,7 +182,7 @@ TEST_F(LocalDeliveryTest, TheServerSaysWhoseCopyItIs) {
       {"smith", {relay("ben@example.com"), relay("ann@example.com"), "Envelope-To: ann@example.com"}, {"in 2 box2"}},
   };
   for (const auto& [login, lines, copies] : cases)
-    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, login); }), copies)
+    EXPECT_EQ(Store(lines, [&](LocalDelivery& delivery) { return delivery.Deliver("", {}, {login}); }), copies)
         << testing::PrintToString(lines);
 }
 
@@ -345,7 +372,7 @@ TEST_F(LocalDeliveryTest, WhoIsNamedBesidesAListGetsTheMailToo) {
   EXPECT_EQ(lists, Texts{"!cooks"});
   // Also at a mailbox elsewhere.
   EXPECT_EQ(Store({"To: cooks@example.org", "Cc: ben@work.example"},
-                  [](LocalDelivery& delivery) { return delivery.Deliver("", {}, "ben@work.example"); }),
+                  [](LocalDelivery& delivery) { return delivery.Deliver("", {}, {"ben@work.example"}); }),
             Texts{"in 2 box2"});
   EXPECT_EQ(lists, Texts{"!cooks"});
   EXPECT_EQ(Store({"From: ann@home.local", "To: ben@home.local, cooks@example.org"},
@@ -371,7 +398,7 @@ TEST_F(LocalDeliveryTest, AListThatWasGivenTheAddressOfUsersTakesAndShowsNothing
       {{"To: family@example.com"}, {}, "family", {"in 3 box3"}},
   };
   for (const auto& [header, envelope, login, copies] : cases) {
-    const auto deliver = [&](LocalDelivery& delivery) { return delivery.Deliver("", envelope, login); };
+    const auto deliver = [&](LocalDelivery& delivery) { return delivery.Deliver("", envelope, {login}); };
     EXPECT_EQ(Store(header, deliver), copies) << messages;
     EXPECT_EQ(lists, Texts()) << messages;
   }

@@ -23,7 +23,7 @@ std::optional<MailIntake::Stored> MailIntake::Receive(MessageHeader& header, con
   LocalDelivery delivery(installation_, header, lines);
   delivery.filing().text = text;
   delivery.filing().is_whole = envelope.is_whole;
-  return StoreOnly(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients, envelope.login); });
+  return StoreOnly(delivery, [&] { return delivery.Deliver(envelope.sender, envelope.recipients, envelope.mailbox); });
 }
 
 std::optional<MailIntake::Stored> MailIntake::Store(LocalDelivery& delivery, const std::function<bool()>& decide) {

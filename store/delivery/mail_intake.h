@@ -19,8 +19,8 @@ namespace store {
 struct IncomingEnvelope {
   std::string sender;
   std::vector<std::string> recipients;
-  bool is_whole = true;  // false when only the beginning of the text was fetched
-  std::string login;     // of the mailbox on a server that it was collected from
+  bool is_whole = true;   // false when only the beginning of the text was fetched
+  ServerMailbox mailbox;  // that it was collected from
 };
 
 class MailIntake {

@@ -73,15 +73,17 @@ void MessageTask::PrependHeader(const std::vector<std::string>& lines) {
 
 // All whom the message names in the installation's domains, and "" for somebody whom it reaches in another way: the
 // user whose mailbox elsewhere it names, or who reads a mailing list.
-std::vector<std::string> MessageTask::PossibleRecipients(const std::string& login) const {
-  const CollectedLetter letter(home_, login, header_, RuleHeader(lines_).Fields(false));
+std::vector<std::string> MessageTask::PossibleRecipients(const ServerMailbox& mailbox) const {
+  const CollectedLetter letter(home_, mailbox, header_, RuleHeader(lines_).Fields(false));
   std::vector<std::string> recipients;
-  for (const Addressee& addressee : letter.addressees) {
-    if (addressee.is_here)
-      recipients.push_back(addressee.mailbox.address);
-    else if (addressee.source >= Addressee::kHeader && (addressee.is_own || addressee.is_list))
-      recipients.emplace_back();
-  }
+  const auto add = [&](const Addressees& named, bool counts_elsewhere) {
+    for (const Addressee& one : named)
+      if (one.is_here || (counts_elsewhere && (one.is_own || one.is_list)))
+        recipients.push_back(one.is_here ? one.mailbox.address : "");
+  };
+  for (const Addressees* named : {&letter.by_server, &letter.by_last_relay}) add(*named, false);
+  for (const Addressees& named : letter.earlier) add(named, false);
+  for (const Addressees* named : {&letter.by_header, &letter.before_resending}) add(*named, true);
   if (recipients.empty()) recipients.emplace_back();
   // A rule may accept the user by name, and refuse all others.
   if (!letter.owner.empty() && std::ranges::count(recipients, "") > 0)
@@ -93,7 +95,7 @@ std::vector<std::string> MessageTask::PossibleRecipients(const std::string& logi
 bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t announced_size, ChunkReader* body) const {
   const bool is_collected = envelope.recipients.empty();
   const std::string& sender = envelope.sender.empty() ? header_.return_path : envelope.sender;
-  const std::vector<std::string> recipients = is_collected ? PossibleRecipients(envelope.login) : envelope.recipients;
+  const std::vector<std::string> recipients = is_collected ? PossibleRecipients(envelope.mailbox) : envelope.recipients;
   RuleHeader header(lines_);
   return std::ranges::all_of(recipients, [&](const std::string& recipient) {
     // Nobody's address fits no rule, not even "*".
@@ -112,9 +114,9 @@ bool MessageTask::IsRefused(const IncomingEnvelope& envelope, std::uint64_t anno
   });
 }
 
-FilingResult MessageTask::CheckHeader(const std::string& login, std::uint64_t announced_size) {
+FilingResult MessageTask::CheckHeader(const ServerMailbox& mailbox, std::uint64_t announced_size) {
   header_.ParseHeaders(lines_);
-  return {IsRefused({.login = login}, announced_size, nullptr) ? Kind::kRefused : Kind::kFetchWhole};
+  return {IsRefused({.mailbox = mailbox}, announced_size, nullptr) ? Kind::kRefused : Kind::kFetchWhole};
 }
 
 // What only mailing lists took leaves no trace in the mail base. Its stored "Received" line tells whether this very

@@ -39,7 +39,7 @@ class MessageTask {
   void PrependHeader(const std::vector<std::string>& lines);
 
   // Judges a collected message by its header. Returns kFetchWhole, or why the rest isn't wanted.
-  FilingResult CheckHeader(const std::string& login, std::uint64_t announced_size);
+  FilingResult CheckHeader(const store::ServerMailbox& mailbox, std::uint64_t announced_size);
 
   // The header, as far as it tells messages apart, and that of a stored message that was collected.
   std::vector<std::string> Identity() const;
@@ -76,7 +76,7 @@ class MessageTask {
   // By the rules. `body` is null while only the header has come.
   bool IsRefused(const store::IncomingEnvelope& envelope, std::uint64_t announced_size,
                  message::ChunkReader* body) const;
-  std::vector<std::string> PossibleRecipients(const std::string& login) const;
+  std::vector<std::string> PossibleRecipients(const store::ServerMailbox& mailbox) const;
   bool IsInMailingLists();
   store::MessageText Text() const { return {.header = lines_, .has_empty_line = in_body_, .body = &body_}; }
 

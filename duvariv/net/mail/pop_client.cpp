@@ -483,7 +483,7 @@ bool POPClient::CheckHeader(std::uint32_t number, Message& message) {
   MessageTask task(home_, reporter_);
   if (!Expect(reply) || !Receive(message, task, Part::kHeader)) return false;
   return message.disposition != Disposition::kHeaderFirst ||
-         Book(message, task, task.CheckHeader(account_.user, message.announced_size));
+         Book(message, task, task.CheckHeader(Mailbox(), message.announced_size));
 }
 
 bool POPClient::Fetch(std::uint32_t number, Message& message) {
@@ -499,7 +499,7 @@ bool POPClient::Fetch(std::uint32_t number, Message& message) {
   arrived_size_ += task.size();
   arrived_.push_back({number,
                       std::move(task),
-                      {.envelope = {.is_whole = !is_cut, .login = account_.user},
+                      {.envelope = {.is_whole = !is_cut, .mailbox = Mailbox()},
                        .announced_size = message.announced_size,
                        .server_flag = keeps_mail() ? ItemRecord::kMirrored : ItemRecord::kLeavingServer}});
   return true;
@@ -570,7 +570,7 @@ bool POPClient::IsStoreSound() {
   const std::vector<std::string> lines{"Subject: "};
   message::MessageHeader header;
   header.ParseHeaders(lines);
-  return transaction && MailIntake(home_).Receive(header, {.header = lines}, {.login = account_.user});
+  return transaction && MailIntake(home_).Receive(header, {.header = lines}, {.mailbox = Mailbox()});
 }
 
 // One letter must not keep all others on the server, whoever has sent it.

@@ -101,6 +101,7 @@ class POPClient : public Conversation {
   bool CanGoOnAfterRefusal();
   bool StoreFailed();
   bool keeps_mail() const { return account_.leave_mode != MailboxAccount::LeaveMode::kDelete; }
+  store::ServerMailbox Mailbox() const { return {account_.user, account_.all_users}; }
 
   const store::Installation& home_;
   Reporter& reporter_;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <vector>
 
 namespace duvariv {
 
@@ -18,7 +19,8 @@ struct MailboxAccount {
   std::string host, user, password;
   std::string known_host;  // the server's former name, by which its messages are known; empty if it has had only one
   std::string known_user;  // the former login, likewise
-  bool use_apop = false;   // if the server offers it
+  std::vector<std::string> all_users;  // the logins of all mailboxes that are collected
+  bool use_apop = false;               // if the server offers it
   LeaveMode leave_mode = LeaveMode::kDelete;
   std::string service = "pop3";
   std::uint16_t connect_timeout = 60, command_timeout = 60, data_timeout = 60;  // seconds

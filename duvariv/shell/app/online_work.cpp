@@ -45,7 +45,11 @@ void OnlineWork::Close() {
 void OnlineWork::Reconfigure() {
   if (!services_) return;
   settings_ = ProgramSettings::Read(configuration_.settings());
-  schedule_.SetPlan({settings_, ReadMailboxAccounts(configuration_),
+  MailboxAccountList accounts = ReadMailboxAccounts(configuration_);
+  std::vector<std::string> users;
+  for (const auto& [number, account] : accounts) users.push_back(account.user);
+  for (auto& [number, account] : accounts) account.all_users = users;
+  schedule_.SetPlan({settings_, std::move(accounts),
                      ReadNewsServers(configuration_).value_or(std::vector<store::NewsServer>()),
                      CurrentConnectionName(configuration_)});
   NetSettings network = settings_.ForNetwork();
