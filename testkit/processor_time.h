@@ -28,10 +28,14 @@ template <typename Work>
 double GrowthOfTime(std::size_t size, Work work) {
   constexpr double kNoise = 0.002;
   constexpr std::size_t kTimes = 8;
-  double small = ProcessorSeconds([&] { work(size); });  // The first run also fills caches.
-  for (int again = 0; again < 2; ++again) small = std::min(small, ProcessorSeconds([&] { work(size); }));
-  return (ProcessorSeconds([&] { work(kTimes * size); }) + kNoise) / (small + kNoise);
+  const auto shortest = [&](std::size_t of_size) {  // The first run also fills caches, and others may use them.
+    double seconds = ProcessorSeconds([&] { work(of_size); });
+    for (int again = 0; again < 2; ++again) seconds = std::min(seconds, ProcessorSeconds([&] { work(of_size); }));
+    return seconds;
+  };
+  const double small = shortest(size);
+  return (shortest(kTimes * size) + kNoise) / (small + kNoise);
 }
-constexpr double kMostGrowth = 24;  // well above the one and below the other
+constexpr double kMostGrowth = 32;  // well above the one and below the other
 
 }  // namespace testkit

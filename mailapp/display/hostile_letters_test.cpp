@@ -40,7 +40,7 @@ TEST_F(HostileLetters, WithLinesThatAreShownAboveManyLinks) {
 }
 
 TEST_F(HostileLetters, WithManyFieldsInAMailLink) {
-  ExpectTimeInLineWithSize(20'000, [](std::size_t count) {
+  ExpectTimeInLineWithSize(100'000, [](std::size_t count) {
     EXPECT_EQ(ParseMailto("ann@box1?" + Repeat(count, "=&") + "body=" + Repeat(count, "%0A")).body.size(), count);
   });
 }
