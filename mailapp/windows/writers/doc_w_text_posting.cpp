@@ -65,8 +65,10 @@ bool DocWText::Post(PostAction action) {
   // Posting changes the header, so it gets a copy.
   items::ReplyBuilder header = ReadHeader();
   if (!header.CheckBeforePosting(
-          {.silent = action == PostAction::kAbandon, .subject_optional = Resends(), .posting_now = true}))
+          {.silent = action == PostAction::kAbandon, .subject_optional = Resends(), .posting_now = true})) {
+    window().header_bar().FocusFirstEmptyField();  // The address that was missing must not end up in the text.
     return false;
+  }
   // A forwarded message may have come into the text after the choice of MIME.
   if (action != PostAction::kAbandon && text().AskObjects()) view()->ShowMimeNotice();
 

@@ -333,6 +333,16 @@ TEST_F(WriterTest, GoesOnInTheSameFieldAfterAnotherProgramOrAMessageBox) {
   go_and_return(MailHeaderForm::kReplyTo);
 }
 
+TEST_F(WriterTest, AnAddressThatWasMissingIsTypedIntoItsLine) {
+  WriteNewMail();
+  SetWindowText(Control(MailHeaderBar::kTo), "");
+  Post({IDOK});
+  EXPECT_THAT(alerts, ElementsAre(HasSubstr("This line is empty")));
+  TypeText("eve@example.net");
+  EXPECT_EQ(TextOf(MailHeaderBar::kTo), "eve@example.net");
+  EXPECT_THAT(Shown(), StartsWith("Hello\n"));
+}
+
 TEST_F(WriterTest, TakesAddressesFromTheAddressBook) {
   WriteNewMail();
   auto& mail = static_cast<DocWMail&>(*writer());

@@ -74,6 +74,10 @@ HWND WriterBar::FirstEmptyField() {
   return needs_subject && subject_.GetWindowText().empty() ? subject_.m_hWnd : 0;
 }
 
+void WriterBar::FocusFirstEmptyField() {
+  if (const HWND field = FirstEmptyField()) ::SetFocus(field);
+}
+
 bool WriterBar::RestoreFocus() {
   if (!std::exchange(has_had_focus_, true)) RememberFocus(FirstEmptyField());
   return HeaderBar::RestoreFocus();

@@ -33,6 +33,7 @@ class WriterBar : public HeaderBar {
   bool IsSubjectChanged() const { return subject_.GetWindowText() != subject_line_.base; }
   uikit::XEdit& subject() { return subject_; }
   void SetStatusText(std::string_view text);
+  void FocusFirstEmptyField();
 
   const MessageMap& Messages() override;
   bool RestoreFocus() override;
