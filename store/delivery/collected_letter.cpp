@@ -86,7 +86,7 @@ CollectedLetter::CollectedLetter(const Installation& home, const ServerMailbox& 
     const auto is_his = [&](const std::string& login) { return EqualsNoCase(InBrackets(login), one.mailbox.address); };
     return !owner.empty() && !one.is_own && !one.is_list && std::ranges::any_of(from.collected, is_his);
   };
-  std::erase_if(by_header, has_own_copy);
+  names_others = std::erase_if(by_header, has_own_copy) > 0;
 }
 
 }  // namespace store

@@ -84,7 +84,7 @@ std::vector<std::string> MessageTask::PossibleRecipients(const ServerMailbox& ma
   for (const Addressees* named : {&letter.by_server, &letter.by_last_relay}) add(*named, false);
   for (const Addressees& named : letter.earlier) add(named, false);
   for (const Addressees* named : {&letter.by_header, &letter.before_resending}) add(*named, true);
-  if (recipients.empty()) recipients.emplace_back();
+  if (recipients.empty() || letter.names_others) recipients.emplace_back();
   // A rule may accept the user by name, and refuse all others.
   if (!letter.owner.empty() && std::ranges::count(recipients, "") > 0)
     recipients.push_back("<" + letter.owner + "@" + home_.site->values().domain + ">");

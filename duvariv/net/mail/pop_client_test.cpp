@@ -622,6 +622,12 @@ TEST_F(PopClientTest, MailInAUsersOwnMailboxCountsAsHis) {
   letters = {{"3", "To: sales@example.com\r\nSubject: 3\r\n\r\nHello\r\n"}};
   Collect();
   EXPECT_THAT(InTrayTexts(), testing::SizeIs(2));
+  // Ben has his copy in a mailbox of his own, so this one is for Ann.
+  account.user = "ann@example.com";
+  account.all_users = {"ann@example.com", "ben@example.com"};
+  letters = {{"4", "To: sales@example.com, ben@example.com\r\nSubject: 4\r\n\r\nHello\r\n"}};
+  Collect();
+  EXPECT_THAT(InTrayTexts(), testing::SizeIs(3));
 }
 
 // Nobody knows whom it is for.
