@@ -450,11 +450,11 @@ bool MimeMessage::ReadDigestText(DisplayText& text) {
     const std::optional<DigestHeader> header = FindDigestHeader();
     if (is_aborted_) return false;
     if (!header) break;
+    if (header->behind) RestorePosition(*header->behind);
     if (++state_.parts > kMostParts) {
       if (!ReadRest(text)) return false;
       break;
     }
-    if (header->behind) RestorePosition(*header->behind);
     PartHeader child(PartHeader::kMessage, state_.line_number);
     child.decoder = &identity_;
     if (header->after_blank && !ReadHeaderBlock(child, PartHeader::kMessage)) return false;
