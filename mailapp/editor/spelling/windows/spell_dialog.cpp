@@ -154,7 +154,8 @@ void SpellDialog::ShowError(SpellDialogClient& client, const TextError& error, s
   proposal_ = !suggestions.empty() ? suggestions.front() : is_unknown ? error.word : "";
   if (!IsWindowVisible()) {
     opened_at_ = GetTickCount();
-    surprise_ = (before_posting ? 4 : 1) * uikit::GetAlertReadingTime();
+    constexpr DWORD kTimesIfUnexpected = 4;
+    surprise_ = uikit::GetAlertReadingTime() * (before_posting ? kTimesIfUnexpected : 1);
     typing_ = {};
     typing_.Show(opened_at_);
   }
