@@ -168,8 +168,8 @@ TEST(HostileMime, WhatFollowsThousandsOfPartsIsOne) {
                  "The end\n--B--\n"},
         Repeated{"\n", "begin 644 a\n#0V%T\n`\nend\n", "The end\n"},
         // A digest in plain text, with a blank in the lines between its entries.
-        Repeated{"\n" + std::string(70, '-') + "\n",
-                 " \nFrom: $@example.com\n\nHi\n" + std::string(30, '-') + "\n", " \nTo: b@example.com\n\nThe end\n"},
+        Repeated{"\n" + std::string(70, '-') + "\n", " \nFrom: $@example.com\n\nHi\n" + std::string(30, '-') + "\n",
+                 " \nTo: b@example.com\n\nThe end\n"},
         // Another one, whose second entry has them.
         Repeated{"\n" + std::string(70, '-') + "\n\nFrom: a@example.com\n\nHi\n" + std::string(30, '-') +
                      "\n\nFrom: b@example.com\nContent-Type: multipart/mixed; boundary=B\n\n",
