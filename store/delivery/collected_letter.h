@@ -44,7 +44,7 @@ struct CollectedLetter {
   std::vector<Addressees> earlier;  // the relays before it name only who is here: there was another Ann elsewhere
   Addressees by_header;             // To, Cc and Bcc, without those who have a mailbox of their own
   Addressees before_resending;      // They get no copy.
-  bool names_others = false;        // who have one; this may be the owner's blind copy
+  bool names_others = false;        // besides, who have their copies elsewhere; this may be the owner's blind copy
 };
 
 }  // namespace store
